@@ -6,14 +6,14 @@ import { calendars } from './calendars.ts'
 
 /** Returns the menu item for a new appointment on this date, if the user may write in any calendar. */
 export function appointmentOffers(date?: Date): CreateOffer[] {
-  const quorlIDs = membership.getSortedQuorls().flatMap(({ ID }) => (calendars.getWritable(ID).length ? [ID] : []))
-  if (!quorlIDs.length) return []
+  const writableQuorls = membership.getSortedQuorls().filter(({ ID }) => calendars.getWritable(ID).length)
+  if (!writableQuorls.length) return []
   const query = date ? `?date=${getDateText(date, '', true)}` : ''
   return [
     {
       text: getTypeName('CALENDAR'),
       icon: 'calendar',
-      quorlIDs,
+      quorlIDs: writableQuorls.map(({ ID }) => ID),
       url: quorlID => `/calendar/createApp/${quorlID}${query}`,
     },
   ]

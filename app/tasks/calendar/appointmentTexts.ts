@@ -14,27 +14,39 @@ const shortDate = (date: Date) => `${lang.dayShort(date.getDay())} ${getDateText
 
 /** Formats the date and time of an appointment in one line. */
 export function whenText(appointment: AppointmentPeriod & Pick<AppointmentRow, 'quorlID'>): string {
+  const { isAllDay, startTime, endTime, quorlID } = appointment
   const { first, last } = localDays(appointment)
-  const [start, end] = [shortDate(dayToDate(first)), shortDate(dayToDate(last))]
-  if (appointment.isAllDay)
-    return lang.list([first === last ? start : `${start} - ${end}`, lang.t('all-day', 'calendar')])
-  const zone = inDifferentTimezone(appointment.quorlID)
-    ? ` ${timeZoneText(new Date(appointment.startTime * 1000))}`
-    : ''
-  const endDate = first === last ? '' : `${shortDate(new Date(appointment.endTime * 1000))} `
-  return `${start} ${getTimeText(appointment.startTime)} - ${endDate}${getTimeText(appointment.endTime)}${zone}`
+  const isOneDay = first === last
+  const firstDate = shortDate(dayToDate(first))
+  if (isAllDay) {
+    const dates = isOneDay ? firstDate : `${firstDate} - ${shortDate(dayToDate(last))}`
+    return lang.list([dates, lang.t('all-day', 'calendar')])
+  }
+
+  const start = `${firstDate} ${getTimeText(startTime)}`
+  const endDate = isOneDay ? '' : `${shortDate(new Date(endTime * 1000))} `
+  const timezone = inDifferentTimezone(quorlID) ? ` ${timeZoneText(new Date(startTime * 1000))}` : ''
+  return `${start} - ${endDate}${getTimeText(endTime)}${timezone}`
 }
 
 /** Returns the start and end of an appointment, as shown in the calendar on one of its days. */
 export function hoursOn(appointment: AppointmentPeriod, day: Day): [string, string?] {
   const { first, last } = localDays(appointment)
+  const beganEarlier = day > first
+  const endsLater = day < last
   const until = (text: string) => lang.t('until %time', 'calendar', { '%time': text })
-  // If the appointment lasts less than a week, the weekday is enough.
-  const lastName = last - day < 7 ? lang.dayShort(dayToDate(last).getDay()) : getDateText(dayToDate(last))
-  const lastDay = last > day ? until(lastName ?? '') : undefined
-  if (appointment.isAllDay || (day > first && day < last)) return [lang.t('All day', 'calendar'), lastDay]
-  if (day > first) return [until(getTimeText(appointment.endTime))]
-  return [getTimeText(appointment.startTime), lastDay ?? getTimeText(appointment.endTime)]
+  const untilLastDay = endsLater ? until(nameOfLastDay(last, day)) : undefined
+
+  const fillsDay = appointment.isAllDay || (beganEarlier && endsLater)
+  if (fillsDay) return [lang.t('All day', 'calendar'), untilLastDay]
+  if (beganEarlier) return [until(getTimeText(appointment.endTime))]
+  return [getTimeText(appointment.startTime), untilLastDay ?? getTimeText(appointment.endTime)]
+}
+
+/** Returns the weekday if it is clear which one is meant, because it is less than a week away. Otherwise the date. */
+function nameOfLastDay(last: Day, day: Day): string {
+  const date = dayToDate(last)
+  return (last - day < 7 ? lang.dayShort(date.getDay()) : getDateText(date)) ?? ''
 }
 
 export const placeText = ({ locationID, locExtra }: Pick<AppointmentRow, 'locationID' | 'locExtra'>): string =>

@@ -15,13 +15,14 @@ interface SavedView {
 }
 
 function summary(): string {
-  const [shown, all] = [calendars.getShown().length, calendars.getLoaded().length]
-  if (shown === all) return lang.t('All calendars', 'calendar')
-  return lang.t('Calendars: %shown of %all', 'calendar', { '%shown': shown, '%all': all })
+  const shownCount = calendars.getShown().length
+  const allCount = calendars.getLoaded().length
+  if (shownCount === allCount) return lang.t('All calendars', 'calendar')
+  return lang.t('Calendars: %shown of %all', 'calendar', { '%shown': shownCount, '%all': allCount })
 }
 
 /** The filter by calendar. The selected calendars are stored on the device, not in the URL. */
-const whichCalendars = (): FilterField => ({
+const calendarsFilter = (): FilterField => ({
   params: {},
   input: () => ({
     field: { name: 'calendars', type: 'own', label: lang.t('By calendar', 'news'), component: CalendarFilter },
@@ -34,7 +35,7 @@ const whichCalendars = (): FilterField => ({
 /** Returns the filters of the calendar in the format that lists use: search words, calendars, and saved views. */
 export function calendarFilters({ view, search, go }: ReturnType<typeof useCalendarState>): ListFilters {
   return {
-    fields: computed(() => [searchFilterField(), whichCalendars()]),
+    fields: computed(() => [searchFilterField(), calendarsFilter()]),
     texts: computed(() => ({ search: search.value })),
     chosen: computed(() => ({})),
     set: ({ search: words }) => words !== undefined && go({ search: words.trim() }),

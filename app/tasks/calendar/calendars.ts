@@ -22,26 +22,29 @@ const deviceStore = () => localStorageCache(String(user.get()?.ID ?? ''))
 /** IDs of the calendars that the user has hidden since the app was opened. */
 const hiddenInSession = shallowRef<Id[]>()
 
-const allExcept = (shown: Id[]) =>
-  calendars.getLoaded().flatMap(({ ID }) => (shown.some(id => sameId(id, ID)) ? [] : [ID]))
+/** Returns the IDs of all calendars except these. */
+function allExcept(shownIDs: Id[]): Id[] {
+  const isShown = (calendar: CalendarRecord) => shownIDs.some(id => sameId(id, calendar.ID))
+  const hiddenCalendars = calendars.getLoaded().filter(calendar => !isShown(calendar))
+  return hiddenCalendars.map(({ ID }) => ID)
+}
 
 /** With at least this many other hotels, only the calendars of the user's own hotel are visible by default. */
 const manyHotels = 8
 
 /** Calendars that the user has hidden on this device, or by their default view. */
 const hiddenByUser = computed((): Id[] | undefined => {
-  const defaultCalendars = userSettings.get('calendar').find(view => view.default === 1)?.settings.selectedCalendars
-  return (
-    hiddenInSession.value ??
-    deviceStore().getItem<Id[]>(hiddenKey) ??
-    (defaultCalendars ? allExcept(defaultCalendars as Id[]) : undefined)
-  )
+  const defaultView = userSettings.get('calendar').find(view => view.default === 1)
+  const hiddenOnDevice = hiddenInSession.value ?? deviceStore().getItem<Id[]>(hiddenKey)
+  if (hiddenOnDevice) return hiddenOnDevice
+  const selectedCalendars = defaultView?.settings.selectedCalendars as Id[] | undefined
+  return selectedCalendars ? allExcept(selectedCalendars) : undefined
 })
 function hiddenByDefault(): Id[] {
   const [ownQuorl, ...otherQuorls] = membership.getSortedQuorls()
-  return ownQuorl && otherQuorls.length >= manyHotels
-    ? allExcept(calendars.getCalendarsForQuorl(ownQuorl.ID).map(({ ID }) => ID))
-    : []
+  if (!ownQuorl || otherQuorls.length < manyHotels) return []
+  const ownCalendars = calendars.getCalendarsForQuorl(ownQuorl.ID)
+  return allExcept(ownCalendars.map(({ ID }) => ID))
 }
 const hidden = computed(() => new Set((hiddenByUser.value ?? hiddenByDefault()).map(String)))
 
@@ -68,7 +71,12 @@ export const calendars = {
    * calendar, not by the default for many hotels.
    */
   isVisible: (ID: Id, isInvited = false) => !hidden.value.has(String(ID)) || (isInvited && !hiddenByUser.value),
-  getShown: () => calendars.getLoaded().flatMap(({ ID }) => (calendars.isVisible(ID) ? [ID] : [])),
+  /** Returns the IDs of the calendars that are shown on this device. */
+  getShown: () =>
+    calendars
+      .getLoaded()
+      .map(({ ID }) => ID)
+      .filter(ID => calendars.isVisible(ID)),
   /** Shows only these calendars. Without a list, shows all calendars. */
   showOnly: (shown?: Id[]) => hide(shown ? allExcept(shown) : []),
 

@@ -22,22 +22,8 @@ export const isDeleted = (occurrence: DayRef) => deleted.size > 0 && deleted.has
  * Returns true if it was deleted.
  */
 export async function deleteAppointment(event: CalendarEvent): Promise<boolean> {
-  const { taskID, dayID, title, startTime, repeats: occurrences = [] } = event
-  const ofSeries: DialogButton<EditMode>[] = [
-    { id: 'future', text: lang.t('Delete this and all later ones', 'calendar'), kind: 'danger' },
-    { id: 'onlyMe', text: lang.t('Delete only this one', 'calendar'), kind: 'danger' },
-  ]
-  const editMode = await confirmModal.ask<EditMode | 'cancel'>({
-    headline: lang.t('Delete', 'calendar'),
-    description: [{ content: title, bold: true }],
-    text: lang.t('Delete this appointment for ALL users?', 'calendar'),
-    buttons: [
-      { id: 'cancel', text: lang.t('Cancel', 'calendar') },
-      ...(isRepeating(event)
-        ? ofSeries
-        : [{ id: 'onlyMe' as const, text: lang.t('Delete', 'calendar'), kind: 'danger' as const }]),
-    ],
-  })
+  const { taskID, dayID, startTime, repeats: occurrences = [] } = event
+  const editMode = await chooseOccurrences(event)
   if (!editMode || editMode === 'cancel') return false
   const request: TaskDeleteRequest = { editOptions: { editMode, taskID, dayID } }
   try {
@@ -47,11 +33,29 @@ export async function deleteAppointment(event: CalendarEvent): Promise<boolean> 
     return false
   }
   // Past occurrences are kept.
-  const from = Math.max(startTime, Date.now() / 1000)
-  const later = editMode === 'future' ? occurrences.filter(({ date }) => date > from) : []
-  for (const occurrence of [event, ...later]) {
+  const keptUntil = Math.max(startTime, Date.now() / 1000)
+  const laterOccurrences = editMode === 'future' ? occurrences.filter(({ date }) => date > keptUntil) : []
+  for (const occurrence of [event, ...laterOccurrences]) {
     deleted.add(keyOf(occurrence))
     events.emit('itemRemoved', { item: { type: event.type, taskID: occurrence.taskID, dayID: occurrence.dayID } })
   }
   return true
+}
+
+/** Asks for confirmation. For a series, the user chooses which occurrences to delete. */
+function chooseOccurrences(event: CalendarEvent): Promise<EditMode | 'cancel' | undefined> {
+  const buttonsForSeries: DialogButton<EditMode>[] = [
+    { id: 'future', text: lang.t('Delete this and all later ones', 'calendar'), kind: 'danger' },
+    { id: 'onlyMe', text: lang.t('Delete only this one', 'calendar'), kind: 'danger' },
+  ]
+  const deleteButton: DialogButton<EditMode> = { id: 'onlyMe', text: lang.t('Delete', 'calendar'), kind: 'danger' }
+  return confirmModal.ask<EditMode | 'cancel'>({
+    headline: lang.t('Delete', 'calendar'),
+    description: [{ content: event.title, bold: true }],
+    text: lang.t('Delete this appointment for ALL users?', 'calendar'),
+    buttons: [
+      { id: 'cancel', text: lang.t('Cancel', 'calendar') },
+      ...(isRepeating(event) ? buttonsForSeries : [deleteButton]),
+    ],
+  })
 }

@@ -30,15 +30,16 @@ export const ownStateOf = (event: CalendarEvent, me: Id) => rowOf(event, me)?.st
 /** Returns the buttons with which the user can respond to an invitation. The current response is marked. */
 export function responseButtons(event: CalendarEvent, me: Id): ResponseButton[] {
   const ownState = ownStateOf(event, me)
-  const offered = getUserActions(event, me).map(({ name }) => name)
+  const possibleActions = getUserActions(event, me).map(({ name }) => name)
   const texts: Record<AnswerAction, string> = {
     accept: lang.t('acceptCalendarAction', 'calendar'),
     maybe: lang.t('maybeCalendarAction', 'calendar'),
     deny: lang.t('denyCalendarAction', 'calendar'),
   }
-  return (Object.keys(stateAfter) as AnswerAction[])
+  const allActions = Object.keys(stateAfter) as AnswerAction[]
+  return allActions
     .map(action => ({ action, state: stateAfter[action], text: texts[action], isOwn: ownState === stateAfter[action] }))
-    .filter(({ action, isOwn }) => isOwn || offered.includes(action))
+    .filter(({ action, isOwn }) => isOwn || possibleActions.includes(action))
 }
 
 /** Describes the user's response, such as "You have accepted at 22.12.2026 14:00". */
@@ -69,12 +70,15 @@ export interface StateGroup {
 /** Groups participants by response. The user comes first in their own group. */
 export function stateGroups(event: CalendarEvent, me: Id): StateGroup[] {
   const ownState = ownStateOf(event, me)
-  const groups = participationStates.flatMap(state => {
-    const all = event.userStates.filter(row => row.stateString === state).map(row => row.recipientID)
-    const people = ownState === state ? [me, ...all.filter(id => !sameId(id, me))] : all
-    return people.length ? { state, people } : []
-  })
-  return groups.map(group => ({ ...group, isActive: group.state === (ownState ?? groups[0]!.state) }))
+  const peopleIn = (state: ParticipationState) => {
+    const people = event.userStates.filter(row => row.stateString === state).map(row => row.recipientID)
+    return state === ownState ? [me, ...people.filter(id => !sameId(id, me))] : people
+  }
+  const groups = participationStates
+    .map(state => ({ state, people: peopleIn(state) }))
+    .filter(({ people }) => people.length > 0)
+  const activeState = ownState ?? groups[0]?.state
+  return groups.map(group => ({ ...group, isActive: group.state === activeState }))
 }
 
 /** Sends the user's own response, or reminds a participant who hasn't responded. */
@@ -84,7 +88,8 @@ export function statusAction({ taskID, dayID }: CalendarEvent, action: Participa
 }
 
 export function sendResponse(event: CalendarEvent, me: Id, state: ParticipationState) {
-  const action = (Object.keys(stateAfter) as AnswerAction[]).find(name => stateAfter[name] === state)!
-  const { userID = me } = getUserActions(event, me).find(({ name }) => name === action) ?? {}
-  return statusAction(event, action, userID)
+  const allActions = Object.keys(stateAfter) as AnswerAction[]
+  const action = allActions.find(name => stateAfter[name] === state)!
+  const possibleAction = getUserActions(event, me).find(({ name }) => name === action)
+  return statusAction(event, action, possibleAction?.userID ?? me)
 }

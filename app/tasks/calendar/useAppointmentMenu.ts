@@ -38,11 +38,13 @@ interface MenuContext {
 
 /** Opens the form to edit an appointment. For a series, asks first whether to edit only this occurrence. */
 async function edit(event: CalendarEvent) {
-  const isRepeated = isRepeating(event)
-  const question = lang.t('Which appointments do you want to edit?', 'calendar')
-  const editMode = isRepeated ? await chooseEditMode(question) : undefined
-  if (isRepeated && !editMode) return
-  void router.push(`/calendar/edit/${event.taskID}/${event.dayID}${editMode ? `/${editMode}` : ''}`)
+  const formUrl = `/calendar/edit/${event.taskID}/${event.dayID}`
+  if (!isRepeating(event)) {
+    void router.push(formUrl)
+    return
+  }
+  const editMode = await chooseEditMode(lang.t('Which appointments do you want to edit?', 'calendar'))
+  if (editMode) void router.push(`${formUrl}/${editMode}`)
 }
 
 const print = ({ quorlID, taskID, dayID }: CalendarEvent) =>
@@ -53,7 +55,7 @@ const print = ({ quorlID, taskID, dayID }: CalendarEvent) =>
     body: { taskID, dayID },
   })
 
-const isOpen = ({ commentPool }: CalendarEvent) => hasValue(threadOf(commentPool, 'STANDARD')?.open ?? true)
+const areCommentsOpen = ({ commentPool }: CalendarEvent) => hasValue(threadOf(commentPool, 'STANDARD')?.open ?? true)
 
 /** Returns the menu of an appointment: all actions except responding to the invitation. */
 export function useAppointmentMenu({ event, me, show, reload, leave }: MenuContext) {
@@ -72,46 +74,54 @@ export function useAppointmentMenu({ event, me, show, reload, leave }: MenuConte
   async function switchComments(appointment: CalendarEvent) {
     const { taskID, dayID, quorlID } = appointment
     const api = commentsApi.getApi('calendar', { taskID, dayID, quorlID })
-    await (isOpen(appointment) ? api.closeComments() : api.openComments()).catch(errorHandler.errorMessage)
+    await (areCommentsOpen(appointment) ? api.closeComments() : api.openComments()).catch(errorHandler.errorMessage)
     void reload(true)
   }
 
   return computed((): MoreItem[] => {
     const appointment = event.value
     if (!appointment) return []
-    const { edit: mayEdit, delete: mayDelete, ignore: mayIgnore, close: mayClose } = appointment.rights
-    const isIgnored = has('IGNORER')
-    return [
-      ...(mayEdit ? [{ text: lang.t('Edit', 'calendar'), icon: mdiPencilOutline, run: () => edit(appointment) }] : []),
+    const { rights } = appointment
+    const items: MoreItem[] = []
+
+    if (rights.edit) {
+      items.push({ text: lang.t('Edit', 'calendar'), icon: mdiPencilOutline, run: () => edit(appointment) })
+    }
+    items.push(
       ...memorizeItems(savedItemTypeOf(appointment), appointment),
       ...announceItems({ ...appointment, itemType: notificationTypeOf(appointment) }),
-      ...(mayIgnore && isIgnored
-        ? [{ text: lang.t('Enable notifications', 'calendar'), icon: mdiBellOutline, run: () => ignore(false) }]
-        : []),
-      ...(mayIgnore && !isIgnored && isInvolved(appointment)
-        ? [{ text: lang.t('Disable notifications', 'calendar'), icon: mdiBellOffOutline, run: () => ignore(true) }]
-        : []),
-      ...(isInvolved(appointment) ? [] : [{ text: lang.t('Observe', 'tasks'), icon: mdiBellOutline, run: observe }]),
-      { text: lang.t('Create PDF / Print', 'calendar'), icon: mdiFilePdfBox, run: () => print(appointment) },
-      ...(mayClose
-        ? [
-            {
-              text: isOpen(appointment) ? lang.t('Close comments', 'news') : lang.t('Open comments', 'news'),
-              icon: isOpen(appointment) ? mdiCommentOffOutline : mdiCommentOutline,
-              run: () => switchComments(appointment),
-            },
-          ]
-        : []),
-      ...(mayDelete
-        ? [
-            {
-              text: lang.t('Delete', 'calendar'),
-              icon: mdiTrashCanOutline,
-              danger: true,
-              run: () => remove(appointment),
-            },
-          ]
-        : []),
-    ]
+    )
+
+    const isMuted = has('IGNORER')
+    const isNotified = isInvolved(appointment)
+    if (rights.ignore && isMuted) {
+      items.push({ text: lang.t('Enable notifications', 'calendar'), icon: mdiBellOutline, run: () => ignore(false) })
+    }
+    if (rights.ignore && !isMuted && isNotified) {
+      items.push({
+        text: lang.t('Disable notifications', 'calendar'),
+        icon: mdiBellOffOutline,
+        run: () => ignore(true),
+      })
+    }
+    if (!isNotified) items.push({ text: lang.t('Observe', 'tasks'), icon: mdiBellOutline, run: observe })
+
+    items.push({ text: lang.t('Create PDF / Print', 'calendar'), icon: mdiFilePdfBox, run: () => print(appointment) })
+    if (rights.close) {
+      items.push({
+        text: areCommentsOpen(appointment) ? lang.t('Close comments', 'news') : lang.t('Open comments', 'news'),
+        icon: areCommentsOpen(appointment) ? mdiCommentOffOutline : mdiCommentOutline,
+        run: () => switchComments(appointment),
+      })
+    }
+    if (rights.delete) {
+      items.push({
+        text: lang.t('Delete', 'calendar'),
+        icon: mdiTrashCanOutline,
+        danger: true,
+        run: () => remove(appointment),
+      })
+    }
+    return items
   })
 }

@@ -34,30 +34,40 @@ const write = ({ view, day, search }: CalendarState) => ({
 export function useCalendarState() {
   const route = useRoute()
   const { path } = route
-  // A page that is being left renders once more with the next route: keep its last state.
-  const place = computed((last?: CalendarState): CalendarState =>
-    last && route.path !== path ? last : read(route.query),
-  )
+  const state = computed((previousState?: CalendarState): CalendarState => {
+    // A page that is being left renders once more with the next route: keep its last state.
+    if (previousState && route.path !== path) return previousState
+    return read(route.query)
+  })
 
+  /** Changes the URL. Values that aren't given stay as they are. */
   function go(changes: Partial<CalendarState>) {
-    const query = write({ ...place.value, ...changes })
+    const query = write({ ...state.value, ...changes })
     // While the user is typing, only the first search adds a history entry.
-    const isTyping = Boolean(changes.search && place.value.search)
+    const isTyping = Boolean(changes.search && state.value.search)
     void (isTyping ? router.replace({ query }) : router.push({ query }))
   }
 
-  // The side menu opens the calendar without a query. Replace that URL by the full one, so that the back button leaves
-  // the calendar.
-  const isBare = () => route.path === path && !route.query.view
-  async function complete() {
+  const isQueryMissing = () => route.path === path && !route.query.view
+  /**
+   * The side menu opens the calendar without a query. Replaces that URL by the full one, so that the back button leaves
+   * the calendar.
+   */
+  async function completeUrl() {
     await afterPaint()
-    if (isBare()) void router.replace({ query: write(place.value) })
+    if (isQueryMissing()) void router.replace({ query: write(state.value) })
   }
-  watch(isBare, is => is && void complete(), { immediate: true })
+  watch(
+    isQueryMissing,
+    isMissing => {
+      if (isMissing) void completeUrl()
+    },
+    { immediate: true },
+  )
   return {
-    view: computed(() => place.value.view),
-    day: computed(() => place.value.day),
-    search: computed(() => place.value.search),
+    view: computed(() => state.value.view),
+    day: computed(() => state.value.day),
+    search: computed(() => state.value.search),
     go,
   }
 }

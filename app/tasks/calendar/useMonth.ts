@@ -17,8 +17,9 @@ export function useMonth(day: () => Day) {
     return 12 * date.getFullYear() + date.getMonth()
   })
   const weeks = computed(() => {
-    const [year, index] = [Math.floor(month.value / 12), month.value % 12]
-    return monthWeeks(year, index).filter(week => week.some(date => date.getMonth() === index))
+    const year = Math.floor(month.value / 12)
+    const monthOfYear = month.value % 12
+    return monthWeeks(year, monthOfYear).filter(week => week.some(date => date.getMonth() === monthOfYear))
   })
   const first = computed(() => weeks.value[0]![0]!)
   const last = computed(() => weeks.value.at(-1)!.at(-1)!)
@@ -29,12 +30,12 @@ export function useMonth(day: () => Day) {
   }, month)
   useAutoRefresh(reload, entry => isOfType(entry, 'calendar'))
 
-  const placed = computed(() => {
-    const shown = data.value?.events?.filter(
-      appointment =>
-        calendars.isVisible(appointment.calendarID, Boolean(appointment.ownState)) && !isDeleted(appointment),
-    )
-    return groupByDay(shown ?? [], dateToDay(first.value), dateToDay(last.value))
+  const appointmentsByDay = computed(() => {
+    const visibleAppointments = (data.value?.events ?? []).filter(appointment => {
+      const isInvited = Boolean(appointment.ownState)
+      return calendars.isVisible(appointment.calendarID, isInvited) && !isDeleted(appointment)
+    })
+    return groupByDay(visibleAppointments, dateToDay(first.value), dateToDay(last.value))
   })
   return {
     data,
@@ -44,6 +45,6 @@ export function useMonth(day: () => Day) {
     /** Months since year 0, so that the next month is one more. */
     month,
     weeks,
-    appointmentsOn: (date: Day) => placed.value.get(date) ?? [],
+    appointmentsOn: (date: Day) => appointmentsByDay.value.get(date) ?? [],
   }
 }

@@ -22,23 +22,25 @@ export function useOwnRoles<Entry extends WithRoles>(
   const me = user.get()?.ID ?? ''
   const has = (role: TaskRole) => Boolean(entry.value?.roles[me]?.includes(role))
 
-  function roleChange(role: TaskRole, path: (isOn: boolean) => string) {
-    const hasRole = computed({
-      get: () => has(role),
-      set(isOn) {
-        const current = entry.value!
-        const otherRoles = (current.roles[me] ?? []).filter(other => other !== role)
-        show({ ...current, roles: { ...current.roles, [me]: isOn ? [...otherRoles, role] : otherRoles } })
-      },
-    })
+  /** Shows the entry as if the user had this role, or didn't have it. */
+  function showRole(role: TaskRole, isOn: boolean) {
+    const current = entry.value!
+    const otherRoles = (current.roles[me] ?? []).filter(ownRole => ownRole !== role)
+    const ownRoles = isOn ? [...otherRoles, role] : otherRoles
+    show({ ...current, roles: { ...current.roles, [me]: ownRoles } })
+  }
+
+  /** Returns a function that adds or removes a role of the user. The entry shows the change before it is confirmed. */
+  function createRoleSwitch(role: TaskRole, requestPath: (isOn: boolean) => string) {
+    const hasRole = computed({ get: () => has(role), set: isOn => showRole(role, isOn) })
     const send = (isOn: boolean) => {
       const { taskID, dayID } = entry.value!
-      return ajax(path(isOn)).change<Answer>({ taskID, dayID })
+      return ajax(requestPath(isOn)).change<Answer>({ taskID, dayID })
     }
     return optimisticUpdate(hasRole, send, () => events.emit('itemUpdated', { item: entry.value! }))
   }
-  const ignore = roleChange('IGNORER', isOn => `${area}/${isOn ? 'ignore' : 'unignore'}`)
-  const changeObserving = roleChange('SUBSCRIBER', () => 'tasks2/observe')
+  const ignore = createRoleSwitch('IGNORER', isOn => (isOn ? `${area}/ignore` : `${area}/unignore`))
+  const switchObserving = createRoleSwitch('SUBSCRIBER', () => 'tasks2/observe')
 
-  return { has, ignore, observe: () => changeObserving(true) }
+  return { has, ignore, observe: () => switchObserving(true) }
 }

@@ -1,6 +1,6 @@
 import { sameId } from '@/core/text.ts'
 import type { UploadApi } from '@/entries/uploads/uploads.ts'
-import type { Checklist, ChecklistMode, QuestMeta } from '@api/tasks/checklists.ts'
+import type { Checklist, ChecklistMode, Quest, QuestMeta } from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { isCheckpoint, isFilled, metaOf } from '@api/tasks/quests.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
@@ -29,12 +29,17 @@ export function checklistOfDraft(draft: Checklist | undefined, stored: Checklist
 export function rebaseChecklist(list: Checklist | undefined, stored: Checklist | undefined): Checklist | undefined {
   if (!list?.ID || !stored?.ID || sameId(list.ID, stored.ID)) return list
   const quests = list.quests.map(quest => {
-    const successor =
-      stored.quests.find(({ formerQuestID }) => quest.ID && sameId(formerQuestID, quest.ID)) ??
-      stored.quests.find(storedQuest => storedQuest.quest === quest.quest && storedQuest.questType === quest.questType)
+    const successor = successorIn(stored, quest)
     return { ...quest, ID: successor?.ID, formerQuestID: undefined }
   })
   return { ...list, ID: stored.ID, formerChecklistID: undefined, quests }
+}
+
+/** Returns the stored item that has replaced this one, or else one with the same text and type. */
+function successorIn(stored: Checklist, quest: Quest): Quest | undefined {
+  const successor = stored.quests.find(({ formerQuestID }) => quest.ID && sameId(formerQuestID, quest.ID))
+  if (successor) return successor
+  return stored.quests.find(({ quest: text, questType }) => text === quest.quest && questType === quest.questType)
 }
 
 /** Settings that are only valid in one hotel. */
@@ -51,14 +56,14 @@ const withoutHotelSettings = {
 /**
  * Returns a checklist for use in another hotel. Checkpoints keep their location as text: many consist of nothing else.
  */
-export const checklistForOtherHotel = (list: Checklist): Checklist => ({
-  ...list,
-  quests: list.quests.map(quest => ({
-    ...quest,
-    asset: undefined,
-    meta: { ...metaOf(quest), ...withoutHotelSettings, ...(isCheckpoint(quest) && { locExtra: locationText(quest) }) },
-  })),
-})
+export function checklistForOtherHotel(list: Checklist): Checklist {
+  const quests = list.quests.map((quest): Quest => {
+    const meta: QuestMeta = { ...metaOf(quest), ...withoutHotelSettings }
+    if (isCheckpoint(quest)) meta.locExtra = locationText(quest)
+    return { ...quest, asset: undefined, meta }
+  })
+  return { ...list, quests }
+}
 
 interface ChecklistContext extends Pick<SaveOptions, 'subject' | 'isDraft' | 'transferResponses'> {
   mode: ChecklistMode
@@ -71,38 +76,46 @@ interface ChecklistContext extends Pick<SaveOptions, 'subject' | 'isDraft' | 'tr
  * saved before the form.
  */
 export function checklistSaver() {
-  /** The copy of the checklist that belongs only to the draft. */
-  let draft: { text: string; fileID: Id | undefined; ID: Checklist['ID']; madeOf: Checklist['ID'] } | undefined
+  /**
+   * The copy of the checklist that belongs only to the draft: its content as JSON, the file that refers to it, and the
+   * ID of the checklist that was copied.
+   */
+  let draftCopy: { json: string; fileID: Id | undefined; ID: Checklist['ID']; originalID: Checklist['ID'] } | undefined
 
   return async (uploadApi: UploadApi, list: Checklist | undefined, { mode, stored, ...options }: ChecklistContext) => {
     const { subject, isDraft, transferResponses } = options
-    const references = uploadApi.uploaded.filter(({ role }) => role === 'checklist')
-    const [reference, ...duplicates] = references
+    const files = uploadApi.uploaded.filter(({ role }) => role === 'checklist')
     if (!list?.quests.some(isFilled)) {
       // Remove all checklists of the form, since an entry that was edited by way of a draft may have several.
-      await uploadApi.removeMultiple(references.map(({ ID }) => ID))
-      draft = undefined
+      await uploadApi.removeMultiple(files.map(({ ID }) => ID))
+      draftCopy = undefined
       return
     }
-    const text = JSON.stringify(list)
-    // An unchanged list needn't be saved, except for a new entry, which needs its own: it may replace an entry that was
-    // deleted together with its list. To drop the answers, a new list is needed, too: answers belong to the list for
-    // which they were given.
-    const isSame = reference && !draft && text === JSON.stringify(stored)
-    if (isSame && (isDraft || (subject.taskID && transferResponses))) return
-    if (isDraft && draft?.text === text) return
+
+    const [currentFile, ...duplicates] = files
+    const json = JSON.stringify(list)
+    const isStored = currentFile && !draftCopy && json === JSON.stringify(stored)
+    // A new entry needs its own list, even an unchanged one: it may replace an entry that was deleted together with its
+    // list. To drop the answers, a new list is needed, too: answers belong to the list for which they were given.
+    const needsNewList = !isDraft && !(subject.taskID && transferResponses)
+    if (isStored && !needsNewList) return
+    if (isDraft && draftCopy?.json === json) return
+
     await uploadApi.removeMultiple(duplicates.map(({ ID }) => ID))
-    if (isDraft && draft && sameId(draft.fileID, reference?.ID) && draft.madeOf === list.ID) {
-      const inPlace = { apiBase, subject, copyList: false, allowEmptyQuests: true, isDraft }
-      await submitChecklist({ ...list, mode, ID: draft.ID }, inPlace)
-      draft.text = text
+    const hasDraftCopy = draftCopy && sameId(draftCopy.fileID, currentFile?.ID) && draftCopy.originalID === list.ID
+    if (isDraft && draftCopy && hasDraftCopy) {
+      // Overwrite the copy, instead of adding one with every save of the draft.
+      const saveOptions = { apiBase, subject, copyList: false, allowEmptyQuests: true, isDraft }
+      await submitChecklist({ ...list, mode, ID: draftCopy.ID }, saveOptions)
+      draftCopy.json = json
       return
     }
+
     const { ID } = await submitChecklist({ ...list, mode }, { apiBase, ...options, allowEmptyQuests: isDraft })
-    const file = await uploadApi.addReference({ type: 'checklist', ID }, 'checklist', {
+    const newFile = await uploadApi.addReference({ type: 'checklist', ID }, 'checklist', {
       hidden: true,
-      replaced: reference,
+      replaced: currentFile,
     })
-    draft = isDraft ? { text, fileID: file?.ID, ID, madeOf: list.ID } : undefined
+    draftCopy = isDraft ? { json, fileID: newFile?.ID, ID, originalID: list.ID } : undefined
   }
 }

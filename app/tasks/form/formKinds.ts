@@ -11,10 +11,13 @@ import { isTask } from './taskForm.ts'
 
 /** Returns the type of entry that the form's URL asks for. */
 export function typeFromUrl({ toolName, type, quorlID }: Partial<Record<string, string>>): string {
-  const tool = toolName && quorls.getTmTools(quorlID)?.[toolName]
+  const tool = toolName ? quorls.getTmTools(quorlID)?.[toolName] : undefined
+  if (tool) return tool.v2_tasks_type ?? 'TASK'
+  if (type !== undefined) return type
+  // The path is "/repair/create", for example.
   const [, area] = router.currentRoute.value.path.split('/')
-  const ofArea = { repair: 'REPAIR', guest: 'GUEST', walk: 'WALK' }[area ?? '']
-  return (tool ? tool.v2_tasks_type : (type ?? ofArea)) ?? 'TASK'
+  const typesOfAreas: Record<string, string> = { repair: 'REPAIR', guest: 'GUEST', walk: 'WALK' }
+  return typesOfAreas[area ?? ''] ?? 'TASK'
 }
 
 /** The kind of template for each type of task. Repairs, guest requests and tools have neither templates nor drafts. */
@@ -41,18 +44,22 @@ export function titlesOf(type: string, quorlID: Id): [create: string, change: st
 }
 
 type Right = [module: string, action: string]
+type FormRights = Record<'hide' | 'give', Right>
 
-const ofTasks: Record<'hide' | 'give', Right> = { hide: ['task', 'public'], give: ['tasks', 'createOther'] }
-const ofOthers: Partial<Record<string, typeof ofTasks>> = {
+const rightsForTasks: FormRights = { hide: ['task', 'public'], give: ['tasks', 'createOther'] }
+const rightsForReports: Partial<Record<string, FormRights>> = {
   REPAIR: { hide: ['repair', 'private'], give: ['repair', 'createOther'] },
   GUEST: { hide: ['guest', 'private'], give: ['guest', 'createOther'] },
 }
 
-/** Whether the user may hide an entry from uninvolved people (`hide`), or assign it to others (`give`). */
-export function hasFormRight(action: 'hide' | 'give', type: string, quorlID: Id): boolean {
+function rightsForTool(type: string, quorlID: Id): FormRights {
   const { tool } = kindOf(type, quorlID)
   const module = tool?.accessedType ?? tool?.key ?? ''
-  const ofTool: typeof ofTasks = { hide: [module, 'private'], give: [module, 'write'] }
-  const rightsOfType = isTask(type) ? ofTasks : (ofOthers[type] ?? ofTool)
-  return rights.hasAccess(quorlID, ...rightsOfType[action])
+  return { hide: [module, 'private'], give: [module, 'write'] }
+}
+
+/** Whether the user may hide an entry from uninvolved people (`hide`), or assign it to others (`give`). */
+export function hasFormRight(action: 'hide' | 'give', type: string, quorlID: Id): boolean {
+  const formRights = isTask(type) ? rightsForTasks : (rightsForReports[type] ?? rightsForTool(type, quorlID))
+  return rights.hasAccess(quorlID, ...formRights[action])
 }

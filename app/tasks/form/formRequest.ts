@@ -43,47 +43,57 @@ function timeOptions({ deadline, repeat }: TaskForm, { type, timezone }: SaveCon
  * one counts.
  */
 export function separateNodes(items: TagInputItem[]) {
-  const words = items.filter(({ type }) => type === 'tag').map(({ name }) => name)
-  return { ID: items.findLast(({ ID }) => ID)?.ID ?? undefined, words: words.join(', ') }
+  const lastNode = items.findLast(({ ID }) => ID)
+  const freeTexts = items.filter(({ type }) => type === 'tag').map(({ name }) => name)
+  return { ID: lastNode?.ID ?? undefined, freeText: freeTexts.join(', ') }
 }
 
 const escalationFlags: NotificationFlag[] = ['escalationCreater', 'escalationRecipient', 'escalationSubscriber']
 
 /** Returns the escalation for the request. There is none if nobody would be notified. */
-function escalationOf(form: TaskForm, { type: kind, before }: SaveContext) {
+function escalationOf(form: TaskForm, { type, before }: SaveContext) {
   const { notificationConfig, escalationTime, escalationType } = form
   if (escalationTime === 'keep') {
-    const { escalationType: type, escalationTime: minutes } = before?.detailMeta ?? {}
-    return { escalationType: type, escalationTime: minutes }
+    const stored = before?.detailMeta
+    return { escalationType: stored?.escalationType, escalationTime: stored?.escalationTime }
   }
-  const isHeard = escalationFlags.some(flag => notificationConfig[flag])
-  if (!isHeard || escalationTime === 'no') return { escalationType: 'createTime', escalationTime: 'no' }
-  const bases = escalationBases(form, kind)
+  const notifiesSomebody = escalationFlags.some(flag => notificationConfig[flag])
+  if (!notifiesSomebody || escalationTime === 'no') return { escalationType: 'createTime', escalationTime: 'no' }
+
+  // The selected moment may no longer be possible, for example because the task repeats now.
+  const possibleTypes = escalationBases(form, type)
   return {
-    escalationType: bases.includes(escalationType) ? escalationType : bases[0],
+    escalationType: possibleTypes.includes(escalationType) ? escalationType : possibleTypes[0],
     escalationTime: Number(escalationTime),
   }
 }
 
-function editOptions({ newCreater }: TaskForm, { type, changed, before, role }: SaveContext, isRepeated: boolean) {
-  const word = role ? `${type === 'TODO' ? 'TASK' : type}_TEMPLATE` : type
-  const newCreaterID = newCreater[0]?.ID ?? undefined
-  if (!changed) return { taskID: 0, type: word, newCreaterID }
-  // A new repeat rule begins with this occurrence.
+/** Returns which entry and occurrences are saved, and as what type. */
+function editOptions(form: TaskForm, { type, changed, before, role }: SaveContext, isRepeated: boolean) {
+  const templateType = type === 'TODO' ? 'TASK_TEMPLATE' : `${type}_TEMPLATE`
+  const options = {
+    type: role ? templateType : type,
+    newCreaterID: form.newCreater[0]?.ID ?? undefined,
+    sendCreateNotification: form.sendCreateNotification,
+  }
+  if (!changed) return { ...options, taskID: 0 }
+
   const occurrence = occurrenceOf(changed)
-  const editMode = isRepeated && !(before && isRepeating(before)) ? ('future' as const) : occurrence.editMode
-  return { ...occurrence, editMode, type: word, newCreaterID }
+  const wasRepeated = before !== undefined && isRepeating(before)
+  // A new repeat rule begins with this occurrence.
+  if (isRepeated && !wasRepeated) return { ...options, ...occurrence, editMode: 'future' as const }
+  return { ...options, ...occurrence }
 }
 
-/** Converts the form's values to a request. */
+/** Converts the form's values to a request. Fields that are undefined aren't sent. */
 export function toRequest(form: TaskForm, context: SaveContext): TaskEditRequest {
-  const { quorlID, type, role, templateID, ticket, additionalFields } = context
-  const category = separateNodes(form.category)
-  const location = separateNodes(form.location)
+  const { type, role } = context
   const time = timeOptions(form, context)
   const isRepeated = Boolean(time.repeatType && time.repeatType !== 'noRepeat')
+  const isRepair = type === 'REPAIR'
+  const keepsEscalation = !role && form.escalationTime === 'keep'
   return {
-    editOptions: { ...editOptions(form, context, isRepeated), sendCreateNotification: form.sendCreateNotification },
+    editOptions: editOptions(form, context, isRepeated),
     stateOptions: {
       finishType: form.taskType ?? 'one',
       needsAcception: form.needsAcception,
@@ -96,36 +106,42 @@ export function toRequest(form: TaskForm, context: SaveContext): TaskEditRequest
     notificationOptions: {
       role: { CREATER: form.remindCreater, RECIPIENTS: form.remindRecipients, SUBSCRIBER: form.remindSubscriber },
     },
-    basicData: {
-      head: form.headline,
-      text: form.body,
-      quorlID,
-      notifyType: form.sendCreateNotification ? 'RECIPIENTS' : 'NONE',
-      isDraft: role === 'draft',
-      ...(!role && templateID && { templateID }),
-      includeInAnalytics: form.includeInAnalytics,
-      priority: form.priority,
-      ...(ticket && { ticket }),
-      notificationConfig: flagsToJson(form.notificationConfig),
-      detailMeta: escalationOf(form, context),
-      tags: form.tags.map(({ name }) => name).join(','),
-      categoryID: category.ID,
-      category: category.words,
-      locationID: location.ID,
-      location: location.words,
-      // A task for everybody is always visible to everybody. A template may leave the visibility undecided.
-      isPublic: Number(form.toAll || (form.public ?? -1)),
-      ...(hasDeadline(type) && { deadlineType: form.deadline === null ? 'noDeadline' : 'deadline' }),
-      ...(additionalFields && { additionalFields }),
-    },
+    basicData: basicDataOf(form, context),
     recipients: recipientsToJson(form.recipientList, form.toAll),
     observers: recipientsToJson(form.observers),
-    ...(type === 'REPAIR' && {
-      dataTypeID: context.dataTypeID ?? undefined,
-      customFieldsValues: context.customFieldsValues,
-    }),
-    ...(!role && form.escalationTime === 'keep' && { ignoreEscalationData: true }),
-    ...(role && { silent: true }),
+    dataTypeID: isRepair ? (context.dataTypeID ?? undefined) : undefined,
+    customFieldsValues: isRepair ? context.customFieldsValues : undefined,
+    ignoreEscalationData: keepsEscalation ? true : undefined,
+    silent: role ? true : undefined,
+  }
+}
+
+function basicDataOf(form: TaskForm, context: SaveContext): TaskEditRequest['basicData'] {
+  const { quorlID, type, role, templateID } = context
+  const category = separateNodes(form.category)
+  const location = separateNodes(form.location)
+  const deadlineType = form.deadline === null ? 'noDeadline' : 'deadline'
+  return {
+    head: form.headline,
+    text: form.body,
+    quorlID,
+    notifyType: form.sendCreateNotification ? 'RECIPIENTS' : 'NONE',
+    isDraft: role === 'draft',
+    templateID: role ? undefined : templateID || undefined,
+    includeInAnalytics: form.includeInAnalytics,
+    priority: form.priority,
+    ticket: context.ticket || undefined,
+    notificationConfig: flagsToJson(form.notificationConfig),
+    detailMeta: escalationOf(form, context),
+    tags: form.tags.map(({ name }) => name).join(','),
+    categoryID: category.ID,
+    category: category.freeText,
+    locationID: location.ID,
+    location: location.freeText,
+    // A task for everybody is always visible to everybody. A template may leave the visibility undecided.
+    isPublic: Number(form.toAll || (form.public ?? -1)),
+    deadlineType: hasDeadline(type) ? deadlineType : undefined,
+    additionalFields: context.additionalFields,
   }
 }
 
@@ -136,20 +152,27 @@ export interface Names {
   location(id: Id): TagInputItem | undefined
 }
 
-export function nodeAndText(node: TagInputItem | undefined, words: string | undefined): TagInputItem[] {
-  return [...(node ? [node] : []), ...(words ? [freeTag(words)] : [])]
+/** Returns the items that a field shows for a selected node and free text. Either may be missing. */
+export function nodeAndText(node: TagInputItem | undefined, freeText: string | undefined): TagInputItem[] {
+  const items: TagInputItem[] = []
+  if (node) items.push(node)
+  if (freeText) items.push(freeTag(freeText))
+  return items
 }
 
 /** Converts an entry, template or draft to the form's values. */
 export function fromEvent(event: TaskEvent, names: Names, editMode?: EditMode, timezone?: string): TaskForm {
   const { options, realRecipients, detailMeta, reminder, deadline, categoryID, locationID } = event
   const { escalationTime = 'no', escalationType } = detailMeta ?? {}
+  const category = categoryID ? names.category(categoryID) : undefined
+  const location = locationID ? names.location(locationID) : undefined
+  // -1 if the author of a template hasn't decided.
   const isPublic = Number(event.isPublic)
   return {
     headline: event.title,
     body: event.text,
-    category: nodeAndText(categoryID ? names.category(categoryID) : undefined, event.catExtra),
-    location: nodeAndText(locationID ? names.location(locationID) : undefined, event.locExtra),
+    category: nodeAndText(category, event.catExtra),
+    location: nodeAndText(location, event.locExtra),
     tags: (event.tags ?? []).map(freeTag),
     recipientList: names.people(realRecipients),
     toAll: Boolean(realRecipients.all),

@@ -20,19 +20,22 @@ export const remindOptions = (): FieldOption[] => [
 ]
 
 /** Returns a warning if the time of a reminder is over already. */
-export const lateReminderWarning = (time: number | null, minutes: string): string | undefined =>
-  time !== null && (time - Number(minutes) * 60) * 1000 <= Date.now()
-    ? lang.t('This time has already passed.', 'news')
-    : undefined
+export function lateReminderWarning(deadline: number | null, minutesBefore: string): string | undefined {
+  if (deadline === null) return undefined
+  const reminderTime = deadline - Number(minutesBefore) * 60
+  return reminderTime * 1000 <= Date.now() ? lang.t('This time has already passed.', 'news') : undefined
+}
 
 /**
  * Returns the warnings of these fields with their labels, to be shown while the card is collapsed. Returns none if the
  * deadline itself is over.
  */
-export const lateReminderWarnings = (time: number | null, fields: (FormField | undefined)[]): string[] =>
-  Number(time) * 1000 > Date.now()
-    ? fields.flatMap(field => (field?.hint ? lang.labelled(field.label ?? '', field.hint) : []))
-    : []
+export function lateReminderWarnings(deadline: number | null, fields: (FormField | undefined)[]): string[] {
+  const isOver = Number(deadline) * 1000 <= Date.now()
+  if (isOver) return []
+  const fieldsWithWarning = fields.filter(field => field?.hint)
+  return fieldsWithWarning.map(field => lang.labelled(field!.label ?? '', field!.hint!))
+}
 
 type Timing = Pick<TaskForm, 'deadline' | 'repeat'>
 
@@ -72,7 +75,11 @@ export function escalationBases({ deadline, repeat }: Timing, type: string): Bas
   return isTask(type) ? ['createTime', 'deadline'] : ['createTime']
 }
 
-export const escalationChoices = (bases: Base[], isNew: boolean): FieldOption[] => {
-  const atOnce = isNew ? lang.t('after creation', 'tasks') : lang.t('after edit', 'tasks')
-  return bases.map(value => ({ value, label: value === 'createTime' ? atOnce : lang.t('after deadline', 'tasks') }))
+/** Returns the options for the moment from which the escalation time counts. */
+export function escalationChoices(bases: Base[], isNew: boolean): FieldOption[] {
+  const labels: Record<Base, string> = {
+    createTime: isNew ? lang.t('after creation', 'tasks') : lang.t('after edit', 'tasks'),
+    deadline: lang.t('after deadline', 'tasks'),
+  }
+  return bases.map(value => ({ value, label: labels[value] }))
 }

@@ -8,6 +8,7 @@ import type { Id, RecipientsJson } from '@api/common.ts'
 import { inheritedValue, setsField } from '@api/org/inheritance.ts'
 import type { NotificationFlag, TaskPriority } from '@api/tasks/tasks.ts'
 import type { FinishType } from '@api/tasks/taskStates.ts'
+import type { CategoryTree } from '@/core/org/trees.ts'
 import type { CategoryTreeNode } from '@api/org/trees.ts'
 import { defaultNotifications, type TaskForm } from './taskForm.ts'
 
@@ -21,16 +22,21 @@ interface TypeConfig {
   finishType?: unknown
 }
 
+/** Returns the nodes from the hotel's root down to a category, or only the root if there is no such category. */
+export function typePath(tree: CategoryTree | undefined, quorlID: Id, categoryID?: Id | null): Path {
+  const root = tree?.get(quorlID)
+  const path = categoryID ? tree?.getPath(categoryID) : undefined
+  if (path) return path
+  return root ? [root] : []
+}
+
 const finishTypes: Record<string, FinishType> = { 0: 'all', 1: 'one', 2: 'coop' }
 
 /** Returns the options that a type of repair, guest request or tool entry sets, and defaults for the rest. */
 export function typeOptions(path: Path) {
   const config = inheritedValue<TypeConfig>(path, 'config') ?? {}
   const escalation = inheritedValue<Partial<TaskForm>>(path, 'escalationTimes') ?? {}
-  const flags = inheritedValue<NotificationFlag[]>(path, 'notificationConfig')
   const isPublic = inheritedValue<unknown>(path, 'isPublic')
-  const isHeard = (flag: string) => flags?.includes(flag as NotificationFlag) ?? true
-  const notificationConfig = Object.fromEntries(Object.keys(defaultNotifications).map(flag => [flag, isHeard(flag)]))
   return {
     needsEval: hasValue(config.needsEvaluation),
     needsResult: hasValue(config.needsResult),
@@ -41,8 +47,17 @@ export function typeOptions(path: Path) {
     public: isPublic === undefined ? null : hasValue(isPublic),
     escalationTime: String(escalation.escalationTime ?? 'no'),
     escalationType: escalation.escalationType ?? 'createTime',
-    notificationConfig: flags ? (notificationConfig as TaskForm['notificationConfig']) : { ...defaultNotifications },
+    notificationConfig: notificationsOfType(path),
   } satisfies Partial<TaskForm>
+}
+
+/** Returns who is notified of which events. The type lists only the notifications that are switched on. */
+function notificationsOfType(path: Path): TaskForm['notificationConfig'] {
+  const activeFlags = inheritedValue<NotificationFlag[]>(path, 'notificationConfig')
+  if (!activeFlags) return { ...defaultNotifications }
+  const allFlags = Object.keys(defaultNotifications) as NotificationFlag[]
+  const config = allFlags.map(flag => [flag, activeFlags.includes(flag)])
+  return Object.fromEntries(config) as TaskForm['notificationConfig']
 }
 
 /**
@@ -60,8 +75,11 @@ export function needsAcceptance(
   return hasValue(needsAcception) || isForSeveral
 }
 
-const isActive = ({ type, ID = '' }: TagInputItem, quorlID?: Id) =>
-  type === 'group' ? membership.hasMembers(ID!) : people.isActive(quorls.getUser(ID!, quorlID) ?? { isActivated: '1' })
+function isActive({ type, ID = '' }: TagInputItem, quorlID?: Id): boolean {
+  if (type === 'group') return membership.hasMembers(ID!)
+  // Users whom this device doesn't know count as active.
+  return people.isActive(quorls.getUser(ID!, quorlID) ?? { isActivated: '1' })
+}
 
 /**
  * Returns the default people of a type, as far as they are active. If all have left, those of the parent type are used.
@@ -71,11 +89,13 @@ export function peopleOfType(
   path: Path,
   field: 'defaultRecipients' | 'defaultObservers' | 'dispatcher',
 ): TagInputItem[] {
-  const at = path.findLastIndex(node => setsField(field, node[field]))
-  if (at < 0) return []
-  const { [field]: named, quorlID } = path[at]!
-  const here = recipientItems(named as RecipientsJson).filter(item => isActive(item, quorlID))
-  return here.length || field === 'dispatcher' ? here : peopleOfType(path.slice(0, at), field)
+  const index = path.findLastIndex(node => setsField(field, node[field]))
+  if (index < 0) return []
+  const { [field]: recipients, quorlID } = path[index]!
+  const activePeople = recipientItems(recipients as RecipientsJson).filter(item => isActive(item, quorlID))
+  // An entry can do without a dispatcher, so don't look for one in the parent types.
+  if (activePeople.length || field === 'dispatcher') return activePeople
+  return peopleOfType(path.slice(0, index), field)
 }
 
 /** Adds the default people of the type if the template names none. */
@@ -86,13 +106,13 @@ export function peopleOfTemplate({ toAll, recipientList, observers }: TaskForm, 
   }
 }
 
-const shortName = (item: TagInputItem) => ('shortName' in item && item.shortName) || item.name
+const shortNameOf = (item: TagInputItem) => ('shortName' in item && item.shortName) || item.name
 
 /** Returns the default title of an entry from its category and location, such as "Taps · Room 214". */
 export function autoTitle(type: string, category: TagInputItem[], location: TagInputItem[]): string {
-  const [kind] = category.map(item => shortName(item).replace('>', '|'))
-  const [place] = location.map(shortName)
-  if (kind && place) return `${kind} · ${place}`
-  if (kind || !place) return kind ?? ''
-  return type === 'GUEST' ? `${lang.t('Guest request', 'guestRequests')} · ${place}` : place
+  const categoryName = category[0] ? shortNameOf(category[0]).replace('>', '|') : ''
+  const locationName = location[0] ? shortNameOf(location[0]) : ''
+  if (categoryName && locationName) return `${categoryName} · ${locationName}`
+  if (categoryName || !locationName) return categoryName
+  return type === 'GUEST' ? `${lang.t('Guest request', 'guestRequests')} · ${locationName}` : locationName
 }

@@ -3,8 +3,8 @@ import { freeTag, type TagInputItem } from '@/core/people/recipients.ts'
 import { roomLocations, taskCategories, type CategoryTree } from '@/core/org/trees.ts'
 import { membership } from '@/core/people/membership.ts'
 import { sameId } from '@/core/text.ts'
-import type { OccurrenceRef, HiddenRole } from '@/entries/form/entryFormKind.ts'
-import { openingParams } from '@/entries/form/formOpening.ts'
+import type { FormState, HiddenRole, OccurrenceRef } from '@/entries/form/entryFormKind.ts'
+import { openingParams, type FormOpening } from '@/entries/form/formOpening.ts'
 import { useEntryForm } from '@/entries/form/useEntryForm.ts'
 import { firstDate, templateTiming, type TemplateTiming } from '@/entries/repeats/firstDate.ts'
 import { submitSeries } from '@/entries/repeats/submitSeries.ts'
@@ -12,15 +12,15 @@ import { usedTags } from '@/entries/usedTags.ts'
 import { useClock } from '@/ui/clock.ts'
 import type { AnyValues } from '@/ui/forms/formFields.ts'
 import { firstValues, sentFields } from '@/ui/forms/genericFields.ts'
+import type { useForm } from '@/ui/forms/useForm.ts'
 import { useReadersHint } from '@/ui/people/useReadersHint.ts'
 import type { Id } from '@api/common.ts'
 import type { GenericField } from '@api/fields.ts'
 import { inheritedValue } from '@api/org/inheritance.ts'
-import type { CategoryTreeNode } from '@api/org/trees.ts'
 import { checklistModes, isFilled } from '@api/tasks/quests.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import type { TemplateOptions } from '@api/entries/templates.ts'
-import { computed, ref, shallowRef, watch } from 'vue'
+import { computed, ref, shallowRef, watch, type Ref } from 'vue'
 import { newChecklist } from '../checklists/editing.ts'
 import { editUrl } from '../formUrls.ts'
 import { isRepeating } from '../repeatText.ts'
@@ -43,38 +43,78 @@ import {
   type DayAnswer,
 } from '../occurrenceEntries.ts'
 import { hasFormRight, templateKinds, titlesOf, typeFromUrl } from './formKinds.ts'
-import { fromEvent, toRequest, type SaveContext } from './formRequest.ts'
+import { fromEvent, nodeAndText, toRequest, type SaveContext } from './formRequest.ts'
 import { namesFor } from './names.ts'
 import { taskFields } from './taskFields.ts'
 import { repairFields } from './repairFields.ts'
 import { extraName, isExtra, needsChecklist, isTask, newTaskForm, defaultDeadline, type TaskForm } from './taskForm.ts'
-import { autoTitle, peopleOfTemplate } from './typeDefaults.ts'
+import { autoTitle, peopleOfTemplate, typePath } from './typeDefaults.ts'
 
 /**
  * Waits until the trees of locations and categories are loaded. Errors are ignored: the form also works without them.
  */
 const treesReady = (...trees: (CategoryTree | undefined)[]) => Promise.allSettled(trees.map(tree => tree?.ready?.()))
 
-function itemsOf(tree: CategoryTree | undefined, ID: Id | undefined, words?: string): TagInputItem[] {
-  const node = ID && tree?.getSearchInputValue(ID)
-  return [...(node ? [node] : []), ...(words ? [freeTag(words)] : [])]
+/** Returns the items that a field shows for a location or category: the node with this ID, and the free text. */
+function itemsOf(tree: CategoryTree | undefined, ID: Id | undefined, freeText?: string): TagInputItem[] {
+  const node = ID ? tree?.getSearchInputValue(ID) : undefined
+  return nodeAndText(node, freeText)
 }
 
-/** Returns the nodes from the hotel's root down to the type of an entry. */
-function typePath(tree: CategoryTree | undefined, quorlID: Id, categoryID?: Id | null): CategoryTreeNode[] {
-  const root = tree?.get(quorlID)
-  return (categoryID && tree?.getPath(categoryID)) || (root ? [root] : [])
+/**
+ * Returns the location and category that the URL or the previous page asks for, as far as the trees are loaded.
+ * `locationInUrl` is the ID of a location.
+ */
+function requestedItems(
+  opened: FormOpening,
+  locationInUrl: Id | undefined,
+  tree: CategoryTree | undefined,
+  quorlID: Id,
+): Pick<Partial<TaskForm>, 'location' | 'category'> {
+  const requested: Pick<Partial<TaskForm>, 'location' | 'category'> = {}
+
+  let location = itemsOf(roomLocations, locationInUrl ?? opened.locationID, opened.locExtra)
+  if (!location.length && opened.locName) location = [freeTag(opened.locName)]
+  if (location.length) requested.location = location
+
+  const defaultCategory = tree === taskCategories ? taskCategories.getDefaultCategory(quorlID) : undefined
+  const category = itemsOf(tree, opened.categoryID ?? defaultCategory, opened.catExtra)
+  if (category.length) requested.category = category
+  return requested
 }
 
-/** Applies a template. Its first date is calculated from today. */
-function fromTemplate({ repeat, checklist }: TaskForm, options: TemplateOptions, type: string): Partial<TaskForm> {
+/** Returns the values that depend on the day on which a template is used, and the checklist that the entry needs. */
+function calculatedValues({ repeat, checklist }: TaskForm, options: TemplateOptions, type: string): Partial<TaskForm> {
   const first = firstDate(options as TemplateTiming, new Date())
-  const hasList = options.createEmptyChecklist || needsChecklist(type)
-  return {
-    ...(first.deadline !== undefined && { deadline: first.deadline }),
+  const hasChecklist = options.createEmptyChecklist || needsChecklist(type)
+  const emptyChecklist = hasChecklist ? newChecklist(type) : undefined
+  const values: Partial<TaskForm> = {
     repeat: { ...repeat, ...first.repeat },
-    checklist: checklist ?? (hasList ? newChecklist(type) : undefined),
+    checklist: checklist ?? emptyChecklist,
   }
+  if (first.deadline !== undefined) values.deadline = first.deadline
+  return values
+}
+
+/** Returns the values of a new entry that is made from a template, which may belong to another hotel. */
+function valuesFromTemplate(
+  values: TaskForm,
+  { template, options, type }: { template: TaskEvent; options: TemplateOptions; type: string },
+  { quorlID, form }: FormState<TaskForm, TaskEvent>,
+): TaskForm {
+  if (!sameId(template.quorlID, quorlID.value)) {
+    const checklist = values.checklist && checklistForOtherHotel(values.checklist)
+    const adaptedValues = { ...values, checklist }
+    return { ...adaptedValues, ...calculatedValues(adaptedValues, options, type) }
+  }
+
+  // `fill()` keeps the category if the user has already changed it. Do this first: the category in the form decides
+  // which people the entry gets if the template has none.
+  form.fill({ category: values.category })
+  const { tree } = kindOf(type, template.quorlID)
+  const path = typePath(tree, template.quorlID, form.values.category[0]?.ID)
+  const adaptedValues = { ...values, ...peopleOfTemplate(values, path) }
+  return { ...adaptedValues, ...calculatedValues(adaptedValues, options, type) }
 }
 
 /**
@@ -82,21 +122,21 @@ function fromTemplate({ repeat, checklist }: TaskForm, options: TemplateOptions,
  * dates, not the dates.
  */
 function extraOptions(form: TaskForm, role: HiddenRole): TemplateOptions {
-  const { deadline, repeat, checklist } = form
   const tmFields = { public: form.public, taskType: form.taskType }
   if (role === 'draft') return { tmFields: { ...tmFields, escalationTime: form.escalationTime } }
-  return {
-    tmFields,
-    createEmptyChecklist: Boolean(checklist) && !checklist?.quests.some(isFilled),
-    ...(deadline === null ? { deadlineOption: 'none' } : templateTiming(deadline, repeat, new Date())),
-  }
+
+  const { deadline, repeat, checklist } = form
+  const timing = deadline === null ? { deadlineOption: 'none' } : templateTiming(deadline, repeat, new Date())
+  const createEmptyChecklist = checklist !== undefined && !checklist.quests.some(isFilled)
+  return { tmFields, createEmptyChecklist, ...timing }
 }
 
 /** Returns the form values of the additional fields, from an existing entry or by default. */
 function extraValuesIn(fields: GenericField[], event?: TaskEvent): Partial<TaskForm> {
-  const stored = event?.additionalFields ?? {}
-  const values = firstValues(fields.map(field => ({ ...field, value: stored[field.name] ?? field.value })))
-  return Object.fromEntries(Object.entries(values).map(([name, value]) => [extraName(name), value]))
+  const storedValues = event?.additionalFields ?? {}
+  const currentFields = fields.map(field => ({ ...field, value: storedValues[field.name] ?? field.value }))
+  const values = Object.entries(firstValues(currentFields))
+  return Object.fromEntries(values.map(([name, value]) => [extraName(name), value]))
 }
 
 /**
@@ -131,12 +171,14 @@ export function useTaskForm() {
   const saveChecklist = checklistSaver()
   const tags = usedTags('tasks2')
   const readFields = repairFields()
-  /** Returns the location and category that the URL asks for, as far as the trees are loaded. */
-  let requestedPlaceAndType: (() => Partial<TaskForm>) | undefined
+  /** Calls `requestedItems()` for a new entry. */
+  let findRequestedItems: (() => Partial<TaskForm>) | undefined
 
   /** Returns the additional fields of a tool or data type. */
-  const extrasOf = (quorlID: Id): GenericField[] =>
-    type.value === 'REPAIR' ? (customFields.value ?? []) : (kindOf(type.value, quorlID).tool?.additionalFields ?? [])
+  function extrasOf(quorlID: Id): GenericField[] {
+    if (type.value === 'REPAIR') return customFields.value ?? []
+    return kindOf(type.value, quorlID).tool?.additionalFields ?? []
+  }
 
   /**
    * Returns the values of an entry's additional fields. If the fields can't be loaded, the entry is shown without them.
@@ -144,8 +186,8 @@ export function useTaskForm() {
   async function extrasIn(event: TaskEvent): Promise<Partial<TaskForm>> {
     const { tree, tool } = kindOf(event.type, event.quorlID)
     if (event.type !== 'REPAIR') return extraValuesIn(tool?.additionalFields ?? [], event)
-    const dataTypeID =
-      inheritedValue<Id>(typePath(tree, event.quorlID, event.categoryID), 'dataTypeID') ?? event.dataTypeID
+    const path = typePath(tree, event.quorlID, event.categoryID)
+    const dataTypeID = inheritedValue<Id>(path, 'dataTypeID') ?? event.dataTypeID
     const fields = dataTypeID ? await readFields(dataTypeID, event).catch(() => []) : []
     return extraValuesIn(fields, event)
   }
@@ -186,53 +228,48 @@ export function useTaskForm() {
         usedTags: tags,
       }),
 
-    /** Fills in the location and category that the URL asks for. */
+    /** Fills in what the URL or the previous page asks for. */
     async fillNew({ opened, quorlID, form }) {
-      const { locationID, locExtra, locName, categoryID, catExtra, words, text } = opened
       const { tree } = kindOf(type.value, quorlID.value)
-      requestedPlaceAndType = () => {
-        const defaultCategory = tree === taskCategories ? taskCategories.getDefaultCategory(quorlID.value) : undefined
-        const place = itemsOf(roomLocations, urlParams.roomLocation ?? locationID, locExtra)
-        const location = place.length || !locName ? place : [freeTag(locName)]
-        const category = itemsOf(tree, categoryID ?? defaultCategory, catExtra)
-        return { ...(location.length && { location }), ...(category.length && { category }) }
-      }
+      findRequestedItems = () => requestedItems(opened, urlParams.roomLocation, tree, quorlID.value)
       await treesReady(tree, roomLocations)
-      const { category, location } = requestedPlaceAndType()
+      const { category, location } = findRequestedItems()
+      // The category isn't returned with the other values: a template may clear it.
       if (category) form.fill({ category })
-      return form.fill({
-        ...(location && { location }),
-        ...(words && { headline: words }),
-        ...(text && { body: text }),
-      })
+
+      const values: Partial<TaskForm> = {}
+      if (location) values.location = location
+      if (opened.words) values.headline = opened.words
+      if (opened.text) values.body = opened.text
+      return form.fill(values)
     },
 
     beforeFill(event) {
       type.value = event.type.replace('_TEMPLATE', '')
     },
-    async valuesOf(event, { as, options }, { entry, quorlID, form }) {
+    async valuesOf(event, { as, options }, state) {
       const { tree } = kindOf(type.value, event.quorlID)
       await treesReady(tree, roomLocations)
-      const timezone = timezoneOf(event.quorlID)
       // A draft may have a repeat rule, even if the stored entry has none.
       const editMode = as === 'draft' ? undefined : changed?.editMode
-      const values = { ...fromEvent(event, namesFor(tree, event), editMode, timezone), ...options.tmFields }
-      if (as === 'draft') {
-        return { ...values, checklist: checklistOfDraft(values.checklist, entry.value && checklistIn(entry.value)) }
+      const storedValues = fromEvent(event, namesFor(tree, event), editMode, timezoneOf(event.quorlID))
+      const values = { ...storedValues, ...options.tmFields }
+
+      switch (as) {
+        case 'copy':
+          return values
+        case 'draft': {
+          const storedChecklist = state.entry.value && checklistIn(state.entry.value)
+          return { ...values, checklist: checklistOfDraft(values.checklist, storedChecklist) }
+        }
+        case 'template':
+          return valuesFromTemplate(values, { template: event, options, type: type.value }, state)
+        case 'itself': {
+          // Without `changed`, the user edits a template.
+          const adjustments = changed ? { escalationTime: 'keep' } : calculatedValues(values, options, type.value)
+          return { ...values, ...(await extrasIn(event)), ...adjustments }
+        }
       }
-      if (as === 'template') {
-        const { checklist } = values
-        const isHere = sameId(event.quorlID, quorlID.value)
-        // `fill()` keeps the category if the user has already changed it.
-        if (isHere) form.fill({ category: values.category })
-        const adapted = isHere
-          ? { ...values, ...peopleOfTemplate(values, typePath(tree, event.quorlID, form.values.category[0]?.ID)) }
-          : { ...values, checklist: checklist && checklistForOtherHotel(checklist) }
-        return { ...adapted, ...fromTemplate(adapted, options, type.value) }
-      }
-      if (as === 'copy') return values
-      const besides = changed ? { escalationTime: 'keep' } : fromTemplate(values, options, type.value)
-      return { ...values, ...(await extrasIn(event)), ...besides }
     },
     topics: values => [
       { leads: ['toAll'], rest: ['recipientList'] },
@@ -248,16 +285,21 @@ export function useTaskForm() {
       type.value = word
     },
     refreshDefaults({ deadline, repeat }, time) {
-      const isOver = deadline === defaultDeadline(new Date(time)) && deadline * 1000 < Date.now()
-      const fresh = newTaskForm()
-      return isOver && !repeat.useRepeats ? { deadline: fresh.deadline, repeat: fresh.repeat } : {}
+      const isDefaultOver = deadline === defaultDeadline(new Date(time)) && deadline * 1000 < Date.now()
+      if (!isDefaultOver || repeat.useRepeats) return {}
+      const currentDefaults = newTaskForm()
+      return { deadline: currentDefaults.deadline, repeat: currentDefaults.repeat }
     },
     prepare({ form: { values }, files, entry, quorlID }, { changed, role }) {
-      const stored = files.areCopies.value || !entry.value ? undefined : checklistIn(entry.value)
-      return saveChecklist(files.uploadApi.value, rebaseChecklist(values.checklist, stored), {
-        subject: { ...(changed && occurrenceOf(changed)), quorlID: quorlID.value, type: type.value },
+      // If the files are copies, the checklist stored with `entry` belongs to another entry.
+      const isStored = entry.value && !files.areCopies.value
+      const storedChecklist = isStored ? checklistIn(entry.value!) : undefined
+      const checklist = rebaseChecklist(values.checklist, storedChecklist)
+      const occurrence = changed ? occurrenceOf(changed) : undefined
+      return saveChecklist(files.uploadApi.value, checklist, {
+        subject: { ...occurrence, quorlID: quorlID.value, type: type.value },
         mode: checklistModes[values.taskType ?? 'one'],
-        stored,
+        stored: storedChecklist,
         isDraft: role === 'draft',
         transferResponses: values.keepsAnswers,
       })
@@ -283,28 +325,9 @@ export function useTaskForm() {
   // Fill in the location and category again when their trees are loaded: offline, that may be later, or never.
   watch(
     () => [kindOf(type.value, quorlID.value).tree?.isKnown(), roomLocations.isKnown()].join(),
-    () => form.fill(requestedPlaceAndType?.() ?? {}),
+    () => form.fill(findRequestedItems?.() ?? {}),
   )
-  /**
-   * Updates the default deadline, "tomorrow at nine", if the form stays open overnight. Once the user has begun to fill
-   * in the form, the deadline stays until it is over. In a series it always stays, since the series has days of its
-   * own.
-   */
-  let lastDefaultDeadline = form.values.deadline
-  watch(useClock(), now => {
-    const { deadline, repeat } = newTaskForm()
-    const isBegun = form.changed || Boolean(task.reopened.value)
-    const keepsDeadline = form.values.repeat.useRepeats || (isBegun && Number(lastDefaultDeadline) * 1000 > now)
-    if (
-      !task.isNew ||
-      keepsDeadline ||
-      deadline === lastDefaultDeadline ||
-      form.values.deadline !== lastDefaultDeadline
-    )
-      return
-    lastDefaultDeadline = deadline
-    form.fill({ deadline, repeat })
-  })
+  if (task.isNew) refreshDefaultDeadline(form, task.reopened)
   useReadersHint(
     'tasks2',
     readersHint,
@@ -321,6 +344,28 @@ export function useTaskForm() {
     extraValuesIn,
     extras: computed(() => extrasOf(quorlID.value)),
   }
+}
+
+/**
+ * Updates the default deadline, "tomorrow at nine", if the form stays open overnight. `reopened` is set if the form was
+ * opened with stored input.
+ */
+function refreshDefaultDeadline(form: ReturnType<typeof useForm<TaskForm>>, reopened: Readonly<Ref<unknown>>) {
+  let lastDefaultDeadline = form.values.deadline
+  watch(useClock(), now => {
+    const { deadline, repeat } = newTaskForm()
+    const isUnchanged = form.values.deadline === lastDefaultDeadline
+    if (!isUnchanged || deadline === lastDefaultDeadline) return
+    // A series keeps its first date, since it has days of its own.
+    if (form.values.repeat.useRepeats) return
+    // Once the user has begun to fill in the form, the deadline stays until it is over.
+    const isBegun = form.changed || Boolean(reopened.value)
+    const isOver = Number(lastDefaultDeadline) * 1000 <= now
+    if (isBegun && !isOver) return
+
+    lastDefaultDeadline = deadline
+    form.fill({ deadline, repeat })
+  })
 }
 
 export type TaskFormApi = ReturnType<typeof useTaskForm>

@@ -7,9 +7,10 @@ import type { CategoryTreeNode } from '@api/org/trees.ts'
 import { computed, watch } from 'vue'
 import { hasFormRight } from './formKinds.ts'
 import { extraName, isForSeveral, isTask } from './taskForm.ts'
-import { needsAcceptance, autoTitle, peopleOfType, typeOptions } from './typeDefaults.ts'
+import { needsAcceptance, autoTitle, peopleOfType, typeOptions, typePath } from './typeDefaults.ts'
 import type { TaskFormApi } from './useTaskForm.ts'
 
+/** Returns a text for comparing two selections of people. */
 const idsOf = (items: TagInputItem[]) => items.map(({ type, ID }) => `${type}/${ID}`).join()
 
 /**
@@ -26,16 +27,12 @@ const idsOf = (items: TagInputItem[]) => items.map(({ type, ID }) => `${type}/${
  */
 export function useTypeDefaults({ form, type, quorlID, kind, isNew, isDispatched }: TaskFormApi) {
   const { values } = form
-  const path = computed((): CategoryTreeNode[] => {
-    const { tree } = kind.value
-    const chosen = values.category[0]?.ID
-    const root = tree?.get(quorlID.value)
-    return (chosen ? tree?.getPath(chosen) : undefined) ?? (root ? [root] : [])
-  })
-  const dispatcher = computed(() => (isTask(type.value) ? [] : peopleOfType(path.value, 'dispatcher')))
+  const path = computed(() => typePath(kind.value.tree, quorlID.value, values.category[0]?.ID))
+  const dispatchers = computed(() => (isTask(type.value) ? [] : peopleOfType(path.value, 'dispatcher')))
   const me = user.get()
   watch(
-    () => dispatcher.value.length > 0 && !userIsInRecipients(me?.ID ?? 0, dispatcher.value),
+    // Dispatchers assign their own entries while they create them.
+    () => dispatchers.value.length > 0 && !userIsInRecipients(me?.ID ?? 0, dispatchers.value),
     isNeeded => (isDispatched.value = isNeeded),
     { immediate: true, flush: 'sync' },
   )
@@ -50,20 +47,32 @@ export function useTypeDefaults({ form, type, quorlID, kind, isNew, isDispatched
     previousPath: CategoryTreeNode[],
   ) {
     const defaults = peopleOfType(path.value, field)
-    const previousDefaults = idsOf(peopleOfType(previousPath, field))
-    const hasOwnPeople = values[name].length > 0 && idsOf(values[name]) !== previousDefaults
+    const defaultIDs = idsOf(defaults)
+    const previousDefaultIDs = idsOf(peopleOfType(previousPath, field))
+    const wereChosenByUser = values[name].length > 0 && idsOf(values[name]) !== previousDefaultIDs
     // The same category may just have been reloaded: that must not restore people whom the user has removed.
-    const isOtherType = previousPath.length > 0 && !sameId(path.value.at(-1)?.ID ?? 0, previousPath.at(-1)!.ID)
-    const isOverruled = isOtherType && !isTask(type.value) && isDispatched.value && defaults.length > 0
-    if ((!hasOwnPeople && idsOf(defaults) !== previousDefaults) || isOverruled) form.replace({ [name]: defaults })
+    const hasNewDefaults = defaultIDs !== previousDefaultIDs
+    const isOtherCategory = previousPath.length > 0 && !sameId(path.value.at(-1)?.ID ?? 0, previousPath.at(-1)!.ID)
+    const overrulesUser = isOtherCategory && !isTask(type.value) && isDispatched.value && defaults.length > 0
+    if ((hasNewDefaults && !wereChosenByUser) || overrulesUser) form.replace({ [name]: defaults })
   }
 
+  /** Sets the text to the default of the selected category, unless the user has changed it. Fills the tool's fields. */
   function setText(previousPath: CategoryTreeNode[]) {
-    const fields = inheritedRecord(path.value, 'additionalFields')
-    const { defaultText: last = '' } = inheritedRecord(previousPath, 'additionalFields')
-    const { defaultText = '', ...others } = fields
-    if (defaultText !== last && (!values.body || values.body === last)) form.replace({ body: String(defaultText) })
-    form.fill(Object.fromEntries(Object.entries(others).map(([name, value]) => [extraName(name), value])))
+    const { defaultText = '', ...extraValues } = inheritedRecord(path.value, 'additionalFields')
+    const { defaultText: previousDefault = '' } = inheritedRecord(previousPath, 'additionalFields')
+    const wasWrittenByUser = values.body && values.body !== previousDefault
+    if (defaultText !== previousDefault && !wasWrittenByUser) form.replace({ body: String(defaultText) })
+
+    const namedValues = Object.entries(extraValues).map(([name, value]) => [extraName(name), value])
+    form.fill(Object.fromEntries(namedValues))
+  }
+
+  function setOptions() {
+    const options = typeOptions(path.value)
+    // Users who may not hide entries have no choice: everybody can read theirs.
+    const mayHide = hasFormRight('hide', type.value, quorlID.value)
+    form.fill({ ...options, public: mayHide ? options.public : true })
   }
 
   if (isNew) {
@@ -77,9 +86,7 @@ export function useTypeDefaults({ form, type, quorlID, kind, isNew, isDispatched
         if (canAssign) setPeople('recipientList', 'defaultRecipients', couldAssign ? previousPath : [])
         setPeople('observers', 'defaultObservers', previousPath)
         setText(previousPath)
-        if (isTask(type.value)) return
-        const options = typeOptions(path.value)
-        form.fill({ ...options, public: hasFormRight('hide', type.value, quorlID.value) ? options.public : true })
+        if (!isTask(type.value)) setOptions()
       },
       { immediate: true },
     )
@@ -87,9 +94,10 @@ export function useTypeDefaults({ form, type, quorlID, kind, isNew, isDispatched
      * Whether there are several recipients. While the user replaces a group by another one, there are none for a
      * moment: keep the previous result.
      */
-    const goesToSeveral = computed<boolean>((last = false) =>
-      values.recipientList.length || values.toAll || isDispatched.value ? isForSeveral(values) : last,
-    )
+    const goesToSeveral = computed<boolean>((previousResult = false) => {
+      const hasRecipients = values.recipientList.length > 0 || values.toAll || isDispatched.value
+      return hasRecipients ? isForSeveral(values) : previousResult
+    })
     // For entries of tools, such as lost property, only the type decides.
     const isForSeveralPeople = () => goesToSeveral.value && !kind.value.tool
     watch(
@@ -101,9 +109,10 @@ export function useTypeDefaults({ form, type, quorlID, kind, isNew, isDispatched
 
   watch(
     () => autoTitle(type.value, values.category, values.location),
-    (title, previous) => {
-      // A title that the user has entered stays.
-      if (!isTask(type.value) && (!values.headline || values.headline === previous)) form.replace({ headline: title })
+    (title, previousTitle) => {
+      if (isTask(type.value)) return
+      const wasWrittenByUser = values.headline && values.headline !== previousTitle
+      if (!wasWrittenByUser) form.replace({ headline: title })
     },
     { immediate: isNew },
   )

@@ -74,24 +74,31 @@ function endError({ startTime, endTime, allDay }: Times): string | false {
 
 /** Returns an error text if a series ends too early. Its last occurrence may still end on the day after that. */
 function repeatError({ startTime, endTime, repeat }: Times): string | false {
-  const [end, last] = [toDate(endTime), toDate(repeat.repeatEnd)]
-  const isCut = repeat.useRepeats && end && last && dateToDay(end) > dateToDay(last) + 1
-  return (isCut || isEndInvalid(repeat, startTime)) && lang.t('The last day is before the first one.', 'tasks')
+  const end = toDate(endTime)
+  const endOfSeries = toDate(repeat.repeatEnd)
+  const isFirstCutOff = repeat.useRepeats && end && endOfSeries && dateToDay(end) > dateToDay(endOfSeries) + 1
+  if (!isFirstCutOff && !isEndInvalid(repeat, startTime)) return false
+  return lang.t('The last day is before the first one.', 'tasks')
+}
+
+const flagField = (name: FlagName, label: string): FormField<AppointmentForm> => ({ name, type: 'flag', label })
+
+function reminderField(name: RemindName, label: string, values: AppointmentForm): FormField<AppointmentForm> {
+  // All-day appointments get no warning, since their reminders are sent in the morning.
+  const canBeLate = !values.allDay && !values.repeat.useRepeats
+  return {
+    name,
+    type: 'choice',
+    label,
+    options: remindOptions(),
+    hint: canBeLate ? lateReminderWarning(values.startTime, values[name]) : undefined,
+  }
 }
 
 /** Returns all fields of the appointment form, with their validation. The page arranges them. */
 export function appointmentFields(values: AppointmentForm, context: FieldContext): FormEntry<AppointmentForm>[] {
   const { quorlID, calendars, calendar } = context
-  const when = { type: 'own' as const, component: values.allDay ? DateInput : DateTimeInput, required: true }
-  const flagField = (name: FlagName, label: string): FormField<AppointmentForm> => ({ name, type: 'flag', label })
-  const reminderField = (name: RemindName, label: string): FormField<AppointmentForm> => ({
-    name,
-    type: 'choice',
-    label,
-    options: remindOptions(),
-    // No warning for all-day appointments, since their reminders are sent in the morning.
-    hint: values.allDay || values.repeat.useRepeats ? undefined : lateReminderWarning(values.startTime, values[name]),
-  })
+  const dateField = { type: 'own' as const, component: values.allDay ? DateInput : DateTimeInput, required: true }
   return [
     titleField(lang.t('Title', 'tasks')),
     {
@@ -102,7 +109,7 @@ export function appointmentFields(values: AppointmentForm, context: FieldContext
       options: calendars.map(({ ID, name }) => ({ value: String(ID), label: name })),
     },
     {
-      ...when,
+      ...dateField,
       name: 'startTime',
       label: lang.t('Start', 'calendar'),
       settings: {
@@ -115,7 +122,7 @@ export function appointmentFields(values: AppointmentForm, context: FieldContext
       reasons: { DAYID_COLLISION: lang.t('Two appointments of repeat are on the same date.', 'tasks') },
     },
     {
-      ...when,
+      ...dateField,
       name: 'endTime',
       label: lang.t('End', 'calendar'),
       // No hint with the time zone: the field for the start already shows it.
@@ -142,9 +149,9 @@ export function appointmentFields(values: AppointmentForm, context: FieldContext
     !calendar?.personalCalendarForUser &&
       !values.toAll &&
       readersField(values.public === false ? readersHint(calendar?.alwaysReading) : undefined),
-    reminderField('remindRecipients', lang.t('Remind participants', 'calendar')),
-    reminderField('remindCreater', context.authorReminderLabel),
-    reminderField('remindSubscriber', lang.t('Remind observers', 'calendar')),
+    reminderField('remindRecipients', lang.t('Remind participants', 'calendar'), values),
+    reminderField('remindCreater', context.authorReminderLabel, values),
+    reminderField('remindSubscriber', lang.t('Remind observers', 'calendar'), values),
     locationField(quorlID),
     { name: 'body', type: 'slot', label: lang.t('Anything else?', 'tasks') },
     { name: 'tags', type: 'tags', known: context.usedTags, label: lang.t('Tags', 'tasks') },

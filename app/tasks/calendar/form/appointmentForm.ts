@@ -75,10 +75,11 @@ export type AppointmentTimes = Pick<AppointmentForm, 'startTime' | 'endTime' | '
 const secondsPerHour = 3600
 
 /** Default start: today the second half hour from now (10:10 → 11:00), on other days 9:00. */
-function defaultStart(day: Date, now: Date): number {
+function defaultStart(date: Date, now: Date): number {
+  const day = dateToDay(date)
+  if (day !== dateToDay(now)) return toSeconds(dayToDate(day, 9 * 60))
   const minutes = now.getHours() * 60 + now.getMinutes()
-  const isToday = dateToDay(day) === dateToDay(now)
-  return toSeconds(dayToDate(dateToDay(day), isToday ? minutes + 60 - (minutes % 30) : 9 * 60))
+  return toSeconds(dayToDate(day, minutes + 60 - (minutes % 30)))
 }
 
 /** Time parameters of the form's URL: a day (`date`, or the date of `time`), or exact times. */
@@ -112,13 +113,18 @@ const wallTime = (time: number) => time - 60 * toDate(time)!.getTimezoneOffset()
  */
 export function adjustedEnd(start: number, end: number, previousStart: number | null): number {
   const length = wallTime(end) - wallTime(previousStart ?? end)
-  if (length > 0 && length <= 24 * secondsPerHour) return toSeconds(new Date(toDate(start)!.setSeconds(length)))
+  const keepsLength = length > 0 && length <= 24 * secondsPerHour
+  // `setSeconds()` counts in local clock time, like `length`.
+  if (keepsLength) return toSeconds(new Date(toDate(start)!.setSeconds(length)))
   return start >= end ? start + secondsPerHour : end
 }
 
 /** Whether start, end and repeat rule are complete and consistent. */
-export const areTimesValid = ({ startTime, endTime, allDay, repeat }: AppointmentForm): boolean =>
-  Boolean(startTime && (allDay || (endTime && endTime > startTime))) && !isEndInvalid(repeat, startTime)
+export function areTimesValid({ startTime, endTime, allDay, repeat }: AppointmentForm): boolean {
+  if (!startTime || isEndInvalid(repeat, startTime)) return false
+  // Only the dates of an all-day appointment count, so its end may be at the same time as its start.
+  return allDay || Boolean(endTime && endTime > startTime)
+}
 
 /**
  * Returns the times of the form if they are inconsistent. They are stored beside the draft, because its hidden entry
@@ -129,6 +135,7 @@ export function invalidTimes(form: AppointmentForm): InvalidTimes {
   return areTimesValid(form) ? {} : { startTime, endTime, allDay, ...repeat }
 }
 
+/** Returns the form with the inconsistent times that `invalidTimes()` has stored beside the draft, if there are any. */
 export function withInvalidTimes(form: AppointmentForm, { startTime, endTime, allDay, ...repeat }: InvalidTimes = {}) {
   if (startTime === undefined) return form
   return {
@@ -167,14 +174,29 @@ export function appointmentTiming({ startTime, endTime, allDay, repeat }: Appoin
  * begins on that day, or on the next one that fits the template's repeat rule.
  */
 export function templateTimes(options: AppointmentTiming, requested: RequestedTime, now = new Date()) {
-  const day = hasValue(options.relativeHour) ? undefined : requestedDay(requested)
-  const from = day ? new Date(Math.max(now.getTime(), dayToDate(dateToDay(day)).getTime())) : now
-  const hasDays = options.daysUntilStart !== undefined && options.daysUntilStart !== null
-  const { deadline, repeat } = firstDate({ ...options, ...(day && hasDays && { daysUntilStart: 0 }) }, from)
-  if (deadline === undefined || hasValue(options.ignoreTimeOptions))
+  const { deadline: templateStart, repeat } = firstDateOn(options, requested, now)
+  if (templateStart === undefined || hasValue(options.ignoreTimeOptions)) {
     return { times: requestedTimes(requested, now), repeat }
-  const startTime = Number(requested.start) || deadline
+  }
+
+  const startTime = Number(requested.start) || templateStart
   const length = Number(options.timeUntilEnd) * 60 || secondsPerHour
-  const endTime = (!hasValue(requested.wasClick) && Number(requested.end)) || startTime + length
-  return { times: { startTime, endTime, allDay: hasValue(options.allDay) || hasValue(requested.allDay) }, repeat }
+  // After a click on the calendar, only the start is known.
+  const requestedEnd = hasValue(requested.wasClick) ? 0 : Number(requested.end)
+  const endTime = requestedEnd || startTime + length
+  const allDay = hasValue(options.allDay) || hasValue(requested.allDay)
+  return { times: { startTime, endTime, allDay }, repeat }
+}
+
+/** Returns the first date by the rule of a template, counted from the requested day, or else from now. */
+function firstDateOn(options: AppointmentTiming, requested: RequestedTime, now: Date) {
+  // A template for "in two hours" always counts from now.
+  const date = hasValue(options.relativeHour) ? undefined : requestedDay(requested)
+  if (!date) return firstDate(options, now)
+
+  const startOfDay = dayToDate(dateToDay(date))
+  const from = startOfDay > now ? startOfDay : now
+  const countsDays = options.daysUntilStart !== undefined && options.daysUntilStart !== null
+  // The requested day replaces the number of days until the start.
+  return firstDate(countsDays ? { ...options, daysUntilStart: 0 } : options, from)
 }

@@ -31,30 +31,38 @@ function timeOptions(form: AppointmentForm, timezone?: string) {
       ...repeatToRequest(repeat, startTime, timezone),
     }
   }
+  const endOfSeries = repeat.useRepeats ? repeat.repeatEnd : null
   return {
     allDay: 'on' as const,
     ignoreHours: 'on' as const,
     startDate: dayText(startTime),
     endDate: dayText(Math.max(startTime, endTime || 0)),
     ...repeatToRequest(repeat, startTime),
-    ...(repeat.useRepeats && repeat.repeatEnd && { repeatEndDate: dayText(repeat.repeatEnd) }),
+    repeatEndDate: endOfSeries ? dayText(endOfSeries) : undefined,
   }
 }
 
-/** Converts the form's values to a request. */
-export function toRequest(form: AppointmentForm, context: SaveContext): AppointmentEditRequest {
-  const { quorlID, changed, role, wasRepeated, templateID, ticket, timezone } = context
-  const time = timeOptions(form, timezone)
-  const location = separateNodes(form.location)
+/** Returns which appointment and occurrences are saved. */
+function editOptions(form: AppointmentForm, { changed, role }: SaveContext, startsRepeating: boolean) {
+  const options = {
+    type: role ? ('CALENDAR_TEMPLATE' as const) : undefined,
+    newCreaterID: form.newCreater[0]?.ID ?? undefined,
+    sendCreateNotification: form.sendCreateNotification,
+  }
+  if (!changed) return { ...options, taskID: 0 }
   // A single appointment that starts to repeat is sent like a change to all later occurrences.
+  if (startsRepeating) return { ...options, ...occurrenceOf(changed), editMode: 'future' as const }
+  return { ...options, ...occurrenceOf(changed) }
+}
+
+/** Converts the form's values to a request. Fields that are undefined aren't sent. */
+export function toRequest(form: AppointmentForm, context: SaveContext): AppointmentEditRequest {
+  const { quorlID, role, wasRepeated, templateID, ticket, timezone } = context
+  const time = timeOptions(form, timezone)
   const startsRepeating = time.repeatType !== 'noRepeat' && !wasRepeated
+  const location = separateNodes(form.location)
   return {
-    editOptions: {
-      ...(changed ? { ...occurrenceOf(changed), ...(startsRepeating && { editMode: 'future' }) } : { taskID: 0 }),
-      ...(role && { type: 'CALENDAR_TEMPLATE' }),
-      newCreaterID: form.newCreater[0]?.ID ?? undefined,
-      sendCreateNotification: form.sendCreateNotification,
-    },
+    editOptions: editOptions(form, context, startsRepeating),
     basicData: {
       head: form.headline,
       text: form.body,
@@ -63,12 +71,13 @@ export function toRequest(form: AppointmentForm, context: SaveContext): Appointm
       notifyType: form.sendCreateNotification ? 'RECIPIENTS' : 'NONE',
       isDraft: role === 'draft',
       // A template isn't linked to the one that it was made from.
-      ...(role !== 'template' && templateID && { templateID }),
-      ...(ticket && { ticket }),
+      templateID: role === 'template' ? undefined : templateID || undefined,
+      ticket: ticket || undefined,
       notificationConfig: flagsToJson(form.notificationConfig),
       tags: form.tags.map(({ name }) => name).join(','),
       locationID: location.ID,
-      location: location.words,
+      location: location.freeText,
+      // -1 if the author hasn't decided.
       isPublic: Number(form.toAll || (form.public ?? -1)),
     },
     stateOptions: {
@@ -81,25 +90,36 @@ export function toRequest(form: AppointmentForm, context: SaveContext): Appointm
       role: { CREATER: form.remindCreater, RECIPIENTS: form.remindRecipients, SUBSCRIBER: form.remindSubscriber },
     },
     recipients: recipientsToJson(form.recipientList, form.toAll),
-    ...(role && { silent: true }),
+    silent: role ? true : undefined,
   }
 }
 
-const [nine, ten] = [9 * 60, 10 * 60]
+const nineOClock = 9 * 60
+const tenOClock = 10 * 60
 
 /** All-day appointments get default hours, in case the user switches to exact times. */
 function timesOf(event: CalendarEvent) {
   const { isAllDay, startTime, endTime } = event
   if (!startTime || !isAllDay) return { startTime: startTime || null, endTime: endTime || null }
   const { first, last } = daysOfAppointment(event, time => dateToDay(toDate(time)!))
-  return { startTime: toSeconds(dayToDate(first, nine)), endTime: toSeconds(dayToDate(last, ten)) }
+  return { startTime: toSeconds(dayToDate(first, nineOClock)), endTime: toSeconds(dayToDate(last, tenOClock)) }
+}
+
+/** Returns the default notifications, with those that the appointment sets itself. */
+function notificationsOf({ notificationConfig }: CalendarEvent): AppointmentForm['notificationConfig'] {
+  const config = { ...defaultNotifications }
+  for (const [flag, isOn] of Object.entries(notificationConfig ?? {})) config[flag] = hasValue(isOn)
+  return config
 }
 
 /** Converts an appointment, template or draft to the form's values. */
 export function fromEvent(event: CalendarEvent, names: Names, editMode?: EditMode, timezone?: string): AppointmentForm {
   const { calendarID, isAllDay, options, reminder, locationID, locExtra, recipients } = event
   const times = timesOf(event)
-  const chosen = Array.isArray(recipients) ? {} : recipients
+  // An empty list stands for no recipients.
+  const invited = Array.isArray(recipients) ? {} : recipients
+  const location = locationID ? names.location(locationID) : undefined
+  // -1 if the author of a template hasn't decided.
   const isPublic = Number(event.isPublic)
   return {
     headline: event.title,
@@ -108,23 +128,18 @@ export function fromEvent(event: CalendarEvent, names: Names, editMode?: EditMod
     ...times,
     allDay: isAllDay,
     repeat: repeatFromEntry(event.repeat, times.startTime, isAllDay ? undefined : timezone, editMode),
-    recipientList: names.people(chosen),
-    toAll: Boolean(chosen.all),
+    recipientList: names.people(invited),
+    toAll: Boolean(invited.all),
     participation: hasValue(options.hasParticipation),
     public: isPublic < 0 ? null : isPublic > 0,
     recipientEdit: hasValue(options.recipientEdit),
-    location: nodeAndText(locationID ? names.location(locationID) : undefined, locExtra),
+    location: nodeAndText(location, locExtra),
     tags: (event.tags ?? []).map(freeTag),
     remindRecipients: reminder.RECIPIENTS || 'no',
     remindCreater: reminder.CREATER || 'no',
     remindSubscriber: reminder.SUBSCRIBER || 'no',
     finishType: options.finishType ?? 'all',
-    notificationConfig: {
-      ...defaultNotifications,
-      ...Object.fromEntries(
-        Object.entries(event.notificationConfig ?? {}).map(([flag, isOn]) => [flag, hasValue(isOn)]),
-      ),
-    },
+    notificationConfig: notificationsOf(event),
     sendCreateNotification: options.notificationType !== 'NONE',
     newCreater: [],
   }

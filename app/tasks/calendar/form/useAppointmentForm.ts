@@ -38,6 +38,23 @@ import {
 } from './appointmentForm.ts'
 import { fromEvent, toRequest } from './appointmentRequest.ts'
 
+/**
+ * Returns the ID of the calendar that is selected first: the requested one if the user may write in it, else their
+ * personal one, or the only one.
+ */
+function initialCalendar(
+  writableCalendars: CalendarRecord[],
+  requestedID?: Id | null,
+  { canBePersonal = true } = {},
+): string | null {
+  const isPersonal = ({ personalCalendarForUser }: CalendarRecord) => sameId(personalCalendarForUser, user.get()?.ID)
+  const requestedCalendar = writableCalendars.find(({ ID }) => sameId(ID, requestedID))
+  const personalCalendar = canBePersonal ? writableCalendars.find(isPersonal) : undefined
+  const onlyCalendar = writableCalendars.length === 1 ? writableCalendars[0] : undefined
+  const calendar = requestedCalendar ?? personalCalendar ?? onlyCalendar
+  return calendar ? String(calendar.ID) : null
+}
+
 /** Form to create and edit appointments. */
 export function useAppointmentForm() {
   const urlParams = openingParams()
@@ -47,18 +64,10 @@ export function useAppointmentForm() {
   /** Whether to offer the calendars of all the user's hotels, because the URL has no valid hotel. */
   const isAnyQuorl = !changed && !quorls.get()?.[urlParams.quorlID ?? '']
 
-  const offeredIn = (quorlID: Id) =>
-    (isAnyQuorl ? membership.getSortedQuorls().map(({ ID }) => ID) : [quorlID]).flatMap(calendars.getWritable)
-
-  /** Returns the requested calendar if the user may write in it, else their personal one, or the only one. */
-  function calendarFor(quorlID: Id, requestedID?: Id | null, canBePersonal = true): string | null {
-    const offered = offeredIn(quorlID)
-    const isOwn = ({ personalCalendarForUser: ID }: CalendarRecord) => canBePersonal && sameId(ID, user.get()?.ID)
-    const calendar =
-      offered.find(({ ID }) => sameId(ID, requestedID)) ??
-      offered.find(isOwn) ??
-      (offered.length === 1 ? offered[0] : undefined)
-    return calendar ? String(calendar.ID) : null
+  /** Returns the calendars in which the user may create appointments. */
+  function writableCalendars(quorlID: Id): CalendarRecord[] {
+    const quorlIDs = isAnyQuorl ? membership.getSortedQuorls().map(({ ID }) => ID) : [quorlID]
+    return quorlIDs.flatMap(calendars.getWritable)
   }
 
   /** The last valid start. When the start changes, the end moves by the difference. */
@@ -73,11 +82,13 @@ export function useAppointmentForm() {
     empty: newAppointmentForm(requestedTimes(requested)),
 
     fields(values, { quorlID, entry: { value: entry } }) {
-      const offered = offeredIn(quorlID.value)
+      const offeredCalendars = writableCalendars(quorlID.value)
+      // The appointment can stay in its calendar, even if the user may not create others there.
       const currentCalendar = calendars.getCalendar(entry?.calendarID)
+      if (currentCalendar && !offeredCalendars.includes(currentCalendar)) offeredCalendars.unshift(currentCalendar)
       return appointmentFields(values, {
         quorlID: quorlID.value,
-        calendars: currentCalendar && !offered.includes(currentCalendar) ? [currentCalendar, ...offered] : offered,
+        calendars: offeredCalendars,
         calendar: calendars.getCalendar(values.calendarID ?? undefined),
         isSingleOccurrence: changed?.editMode === 'onlyMe' && Boolean(entry && isRepeating(entry)),
         needsNewAuthor: needsNewAuthor(entry),
@@ -94,7 +105,7 @@ export function useAppointmentForm() {
 
     async fillNew({ form, quorlID }) {
       await calendars.ready().catch(() => undefined)
-      form.fill({ calendarID: calendarFor(quorlID.value, requested.calendarID) })
+      form.fill({ calendarID: initialCalendar(writableCalendars(quorlID.value), requested.calendarID) })
     },
 
     async valuesOf(event, { as, options }, { quorlID, template, form }) {
@@ -104,16 +115,25 @@ export function useAppointmentForm() {
       const content = fromEvent(event, namesFor(undefined, {}), editMode, timezoneOf(event.quorlID))
       const isTemplate = as === 'template' || (as === 'itself' && !changed)
       if (!isTemplate) return withInvalidTimes(content, options.tmFields)
-      const { calendarID, ...timing } = options as AppointmentTiming & { calendarID?: Id }
+
+      const { calendarID: templateCalendarID, ...timing } = options as AppointmentTiming & { calendarID?: Id }
       const { times, repeat } = templateTimes(timing, requested)
-      const timed = { ...content, ...times, repeat: { ...content.repeat, ...repeat } }
-      // If the template has no time, the user has to choose one.
-      if (as === 'itself') return 'timeUntilStart' in timing ? timed : { ...timed, startTime: null, endTime: null }
+      const values = { ...content, ...times, repeat: { ...content.repeat, ...repeat } }
+      if (as === 'itself') {
+        // If the template has no time, the user has to choose one.
+        const hasTime = 'timeUntilStart' in timing
+        return hasTime ? values : { ...values, startTime: null, endTime: null }
+      }
+
+      const isOfThisHotel = sameId(event.quorlID, quorlID.value)
       // The hotel's default template, and templates of other hotels, don't change the selected calendar.
-      const isHere = sameId(event.quorlID, quorlID.value)
-      const keepsSelected = !template.value || !isHere
-      const requestedID = (isHere && calendarID) || (keepsSelected ? form.values.calendarID : undefined)
-      return { ...timed, calendarID: calendarFor(quorlID.value, requestedID, keepsSelected) }
+      const keepsSelected = !template.value || !isOfThisHotel
+      const selectedID = keepsSelected ? form.values.calendarID : undefined
+      const requestedID = isOfThisHotel && templateCalendarID ? templateCalendarID : selectedID
+      const calendarID = initialCalendar(writableCalendars(quorlID.value), requestedID, {
+        canBePersonal: keepsSelected,
+      })
+      return { ...values, calendarID }
     },
 
     request: (values, saving, { entry }) => ({
