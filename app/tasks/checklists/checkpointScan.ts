@@ -21,14 +21,16 @@ export function parseTagCode(text: string): ScannedTag | undefined {
  */
 export function checkpointFor(tag: ScannedTag, checklist: AnsweredChecklist): Quest | 'wrong' | undefined {
   const { quests, fixedOrder, answerOf } = checklist
-  if (!fixedOrder) {
-    const here = quests.filter(quest => isCheckpoint(quest) && isTagOf(quest, tag))
-    // A walk may pass a place twice, so two checkpoints have the same tag. Scanning it twice on the spot must not reach
-    // the second one, too.
-    const active = here.find(quest => quest === activeCheckpoint(checklist))
-    return active ?? here.find(quest => isOpen(answerOf(quest))) ?? here[0] ?? 'wrong'
+  if (fixedOrder) {
+    const next = quests.find(quest => !isHeadline(quest) && isOpen(answerOf(quest)))
+    if (!next || !needsTag(next)) return undefined
+    return isTagOf(next, tag) ? next : 'wrong'
   }
-  const next = quests.find(quest => !isHeadline(quest) && isOpen(answerOf(quest)))
-  if (!next || !needsTag(next)) return undefined
-  return isTagOf(next, tag) ? next : 'wrong'
+
+  // A walk may pass a place twice, so two checkpoints can have the same tag.
+  const checkpointsHere = quests.filter(quest => isCheckpoint(quest) && isTagOf(quest, tag))
+  // Scanning the tag twice on the spot must not reach the second checkpoint, too.
+  const active = activeCheckpoint(checklist)
+  if (active && checkpointsHere.includes(active)) return active
+  return checkpointsHere.find(quest => isOpen(answerOf(quest))) ?? checkpointsHere[0] ?? 'wrong'
 }

@@ -20,18 +20,22 @@ export const possibleNumberSteps = ['0.001', '0.01', '0.1', '0.2', '0.5', '1', '
 
 /** Returns the kinds of items that can be added, the most common one for this type of entry first. */
 export function getButtons(quorlID: Id, type: string): { questType: QuestType; text: string }[] {
-  const mostCommon: Partial<Record<string, QuestType>> = { WALK: 'checkpoint', INSPECTION: 'status' }
-  const first = mostCommon[type] ?? 'quest'
-  const texts: Partial<Record<QuestType, string>> = {
-    quest: lang.t('Subtask', 'checklist'),
-    headline: lang.t('Subheading', 'checklist'),
-    status: lang.t('Inspection', 'checklist'),
-    checkpoint: lang.t('Checkpoint', 'checklist'),
-    ...(membership.hasProduct('assets', quorlID) && { measurement: lang.t('Measurement', 'checklist') }),
+  const buttons: { questType: QuestType; text: string }[] = [
+    { questType: 'quest', text: lang.t('Subtask', 'checklist') },
+    { questType: 'headline', text: lang.t('Subheading', 'checklist') },
+    { questType: 'status', text: lang.t('Inspection', 'checklist') },
+    { questType: 'checkpoint', text: lang.t('Checkpoint', 'checklist') },
+  ]
+  if (membership.hasProduct('assets', quorlID)) {
+    buttons.push({ questType: 'measurement', text: lang.t('Measurement', 'checklist') })
   }
-  return (Object.entries(texts) as [QuestType, string][])
-    .map(([questType, text]) => ({ questType, text }))
-    .sort((a, b) => Number(b.questType === first) - Number(a.questType === first))
+
+  const mostCommonTypes: Partial<Record<string, QuestType>> = { WALK: 'checkpoint', INSPECTION: 'status' }
+  const mostCommon = mostCommonTypes[type] ?? 'quest'
+  return [
+    ...buttons.filter(({ questType }) => questType === mostCommon),
+    ...buttons.filter(({ questType }) => questType !== mostCommon),
+  ]
 }
 
 /** Returns an empty checklist. By default, the items of a walk have to be done in order. */
@@ -47,38 +51,49 @@ export function initQuestMeta({ quests }: Checklist, quest: Quest): QuestMeta {
   }
   if (isCheckpoint(quest)) return { nfcRequired: true, ...meta }
   if (quest.questType !== 'status') return meta
-  const statusOption = quests.map(other => metaOf(other).statusOption).findLast(Boolean)
-  return { statusOption: statusOption ?? 'y/n', ...meta }
+  // Inspections usually have the same buttons as the one before.
+  const lastStatusOption = quests.map(item => metaOf(item).statusOption).findLast(Boolean)
+  return { statusOption: lastStatusOption ?? 'y/n', ...meta }
 }
 
-/** Inserts a new item after another one, or at the end. */
+/** Inserts a new item after another one, or at the end. `offset` is the number of items to skip after `after`. */
 export function addQuest(checklist: Checklist, fields: Partial<Quest> = {}, after?: Quest, offset = 0): Quest {
   const { questType = 'quest', response = 'none' } = fields
-  const kinds: Partial<Record<QuestType, Quest['response']>> = { quest: response, measurement: 'number' }
-  const quest: Quest = { quest: '', ...fields, questType, response: kinds[questType] ?? 'none' }
+  // Only subtasks have different kinds of answers.
+  const responses: Partial<Record<QuestType, Quest['response']>> = { quest: response, measurement: 'number' }
+  const quest: Quest = { quest: '', ...fields, questType, response: responses[questType] ?? 'none' }
   quest.meta = initQuestMeta(checklist, quest)
+
   const { quests } = checklist
-  quests.splice(after ? quests.indexOf(after) + offset + 1 : quests.length, 0, quest)
+  const index = after ? quests.indexOf(after) + offset + 1 : quests.length
+  quests.splice(index, 0, quest)
   return quest
 }
 
 /** Adds an item at the end of a checkpoint's section. */
 export function insertQuestAfterCheckpoint(checklist: Checklist, checkpoint: Quest, questType: QuestType): Quest {
-  const below = checklist.quests.slice(checklist.quests.indexOf(checkpoint) + 1)
-  const end = below.findIndex(isCheckpoint)
-  return addQuest(checklist, { questType }, checkpoint, end < 0 ? below.length : end)
+  const questsBelow = checklist.quests.slice(checklist.quests.indexOf(checkpoint) + 1)
+  const nextCheckpoint = questsBelow.findIndex(isCheckpoint)
+  const sectionLength = nextCheckpoint < 0 ? questsBelow.length : nextCheckpoint
+  return addQuest(checklist, { questType }, checkpoint, sectionLength)
 }
 
 export type ChecklistError = 'NO_TITLE' | 'NO_MODE' | 'NO_QUESTS' | 'DOUBLE_SELECT_ENTRY' | 'MIN_MAX_ERR'
 
 /** Returns an error message if the minimum or maximum of a number is invalid. */
 function limitError({ numberMin, numberMax }: QuestMeta): string | false {
-  const [min = -Infinity, max = Infinity] = [parseStoredNumber(numberMin), parseStoredNumber(numberMax)]
+  const min = parseStoredNumber(numberMin) ?? -Infinity
+  const max = parseStoredNumber(numberMax) ?? Infinity
   if (Number.isNaN(min)) return lang.t('Min has to be a number!', 'checklist')
   if (Number.isNaN(max)) return lang.t('Max has to be a number!', 'checklist')
-  const least = lang.t('At least %number', 'checklist', { '%number': lang.number(min) })
-  return min > max && lang.labelled(lang.t('Max', 'checklist'), least)
+  if (min <= max) return false
+  return lang.labelled(
+    lang.t('Max', 'checklist'),
+    lang.t('At least %number', 'checklist', { '%number': lang.number(min) }),
+  )
 }
+
+const hasDuplicates = (options: string[] = []) => new Set(options).size < options.length
 
 /** Returns the errors that prevent saving the checklist, and an error message for each invalid item. */
 export function validateChecklist({ title, mode, quests }: Checklist, needsTitle = false) {
@@ -88,15 +103,16 @@ export function validateChecklist({ title, mode, quests }: Checklist, needsTitle
   if (!mode) errors.add('NO_MODE')
   if (!quests.some(isFilled)) errors.add('NO_QUESTS')
   for (const quest of quests) {
-    const { selectOptions = [] } = metaOf(quest)
-    if (quest.response === 'select' && new Set(selectOptions).size < selectOptions.length) {
+    const meta = metaOf(quest)
+    if (quest.response === 'select' && hasDuplicates(meta.selectOptions)) {
       errors.add('DOUBLE_SELECT_ENTRY')
       wrong.set(quest, lang.t('You already entered this option!', 'checklist'))
     }
-    const bounds = quest.response === 'number' && limitError(metaOf(quest))
-    if (!bounds) continue
-    errors.add('MIN_MAX_ERR')
-    wrong.set(quest, bounds)
+    const boundsError = quest.response === 'number' && limitError(meta)
+    if (boundsError) {
+      errors.add('MIN_MAX_ERR')
+      wrong.set(quest, boundsError)
+    }
   }
   return { errors: [...errors], wrong }
 }
@@ -117,18 +133,20 @@ export async function submitChecklist(
   const { quests } = checklist
   const { transferResponses = 0 } = options
   const request = { ...subject, ...checklist, ...options, transferResponses } as ChecklistSaveRequest
-  const path = [apiBase, 'save', checklist.ID].filter(Boolean).join('/')
+  const path = checklist.ID ? `${apiBase}/save/${checklist.ID}` : `${apiBase}/save`
   const answer = await ajax(path).change<ChecklistSaveAnswer>(request)
-  const saved = answer.checklist.quests
-  const isWhole = saved.length === quests.length
-  const successor = (quest: Quest, at: number) =>
-    isWhole ? saved[at] : quest.ID && saved.find(savedQuest => sameId(savedQuest.formerQuestID, quest.ID))
-  return {
-    ...checklist,
-    ID: answer.checklist.ID,
-    quests: quests.map((quest, at) => {
-      const { ID, checklistID, formerQuestID } = successor(quest, at) || quest
-      return { ...quest, ID, checklistID, formerQuestID }
-    }),
+
+  const savedQuests = answer.checklist.quests
+  // The server leaves out empty items. If there were none, the order is enough to match them.
+  const hasAllQuests = savedQuests.length === quests.length
+  function findSaved(quest: Quest, index: number): Quest | undefined {
+    if (hasAllQuests) return savedQuests[index]
+    if (!quest.ID) return undefined
+    return savedQuests.find(({ formerQuestID }) => sameId(formerQuestID, quest.ID))
   }
+  const questsWithNewIDs = quests.map((quest, index) => {
+    const { ID, checklistID, formerQuestID } = findSaved(quest, index) ?? quest
+    return { ...quest, ID, checklistID, formerQuestID }
+  })
+  return { ...checklist, ID: answer.checklist.ID, quests: questsWithNewIDs }
 }

@@ -32,14 +32,16 @@ const nodeTag = (tree: CategoryTree, id: Id): ChecklistTag[] => {
 }
 
 /** Returns locations or categories as a list: older checklists have a single ID. */
-export const asTags = (value: Id | ChecklistTag[] | undefined, tree: CategoryTree): ChecklistTag[] =>
-  Array.isArray(value) ? value : hasValue(value) ? nodeTag(tree, value!) : []
+export function asTags(value: Id | ChecklistTag[] | undefined, tree: CategoryTree): ChecklistTag[] {
+  if (Array.isArray(value)) return value
+  return hasValue(value) ? nodeTag(tree, value!) : []
+}
 
 /** Returns the location of a checkpoint, or the location that follow-up entries of a checklist item get. */
 export function locationOf(quest: Quest): ChecklistTag[] {
   const { location, locExtra } = metaOf(quest)
-  const extra: ChecklistTag[] = locExtra ? [{ type: 'tag', name: locExtra, shortName: locExtra }] : []
-  return [...asTags(location, roomLocations), ...extra]
+  const tags = asTags(location, roomLocations)
+  return locExtra ? [...tags, { type: 'tag', name: locExtra, shortName: locExtra }] : tags
 }
 
 export const locationText = (quest: Quest) => lang.list(locationOf(quest).map(({ name }) => name))

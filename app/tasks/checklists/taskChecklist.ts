@@ -6,7 +6,7 @@ import type { Id } from '@api/common.ts'
 import { checklistModes } from '@api/tasks/quests.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { isPastOccurrence } from '../taskState.ts'
-import type { ChecklistApi, ChecklistRole, ChecklistRoleMap } from './checklistApi.ts'
+import type { ChecklistApi, ChecklistRoleMap } from './checklistApi.ts'
 
 type Entry = Pick<TaskEvent, 'recipients' | 'createrID' | 'rights'>
 
@@ -16,11 +16,9 @@ export function getChecklistRecipients({ recipients, createrID, rights }: Entry,
   for (const { recipientID, stateString } of recipients) {
     roles[recipientID] = { roles: stateString === 'inactive' ? [] : ['recipient'] }
   }
-  const ownRoles: ChecklistRole[] = [
-    ...(sameId(createrID, me) ? ['creater' as const] : []),
-    ...(rights.edit ? ['admin' as const] : []),
-  ]
-  roles[me]!.roles.push(...ownRoles)
+  const ownRoles = roles[me]!.roles
+  if (sameId(createrID, me)) ownRoles.push('creater')
+  if (rights.edit) ownRoles.push('admin')
   return roles
 }
 
@@ -29,6 +27,7 @@ export function getChecklistApi(entry: TaskEvent): ChecklistApi | undefined {
   const { taskID, dayID, quorlID, type, title, options, rights, locationID } = entry
   const checklist = entry.attachements.find(file => file.role === 'checklist')?.item as Checklist | undefined
   if (!checklist?.quests?.length || !membership.hasProduct('tmChecklists', quorlID)) return undefined
+  const isFinished = entry.stateString === 'inEvaluation' || entry.stateString === 'done'
   return {
     apiBase: 'tm2/checklists',
     subject: { taskID, dayID, quorlID, type, title },
@@ -37,9 +36,9 @@ export function getChecklistApi(entry: TaskEvent): ChecklistApi | undefined {
     isPrivate: !entry.clResponses,
     recipients: getChecklistRecipients(entry, user.get()?.ID ?? 0),
     isOver: entry.stateString === 'done',
-    isInProgress: !['inEvaluation', 'done'].includes(entry.stateString) && !isPastOccurrence(entry),
+    isInProgress: !isFinished && !isPastOccurrence(entry),
     locationID,
     mayEditFiles: rights.edit,
-    ...(rights.edit && { setupUrl: `/walk/setup/${taskID}/${dayID}` }),
+    setupUrl: rights.edit ? `/walk/setup/${taskID}/${dayID}` : undefined,
   }
 }

@@ -8,7 +8,13 @@ import type { Id } from '@api/common.ts'
 import { parseStoredNumber } from '@api/numbers.ts'
 import { computed, reactive, watch } from 'vue'
 import { pressCount } from './answers/afterPress.ts'
-import { checklistKey, replaceDoubt, type Doubt, type RejectedAnswer } from './answers/localAnswers.ts'
+import {
+  checklistKey,
+  replaceDoubt,
+  type Doubt,
+  type PendingAnswer,
+  type RejectedAnswer,
+} from './answers/localAnswers.ts'
 import { answerQueue } from './answers/answerQueue.ts'
 import type { ChecklistApi } from './checklistApi.ts'
 import { answerStore } from './answers/answerStore.ts'
@@ -34,11 +40,27 @@ const maxFormDelaySeconds = 5
 /** Seconds after which an answer must be from an earlier shift. */
 const oldAnswerSeconds = 12 * 3600
 
-const isAbout = ({ request: { questID } }: RejectedAnswer, { ID, formerQuestID }: Quest) =>
-  sameId(questID, ID) || sameId(questID, formerQuestID)
+/** Whether the ID is that of the item, or of the one that it has replaced when the checklist was edited. */
+const hasId = ({ ID, formerQuestID }: Quest, questID: Id) => sameId(questID, ID) || sameId(questID, formerQuestID)
+const isAbout = ({ request }: RejectedAnswer, quest: Quest) => hasId(quest, request.questID)
+
+/** Returns a function that tells whether a tap accidentally repeats the previous one. */
+function detectAccidentalTaps() {
+  let lastTap: { questID?: Id; time: number; press: number } = { time: 0, press: 0 }
+  return ({ ID }: Quest): boolean => {
+    const time = Date.now()
+    const isQuickRepeat = lastTap.questID === ID && time - lastTap.time < doubleTapMs
+    // If the user has pressed something else in between, the second tap is intended.
+    const isNextPress = pressCount <= lastTap.press + 1
+    lastTap = { questID: ID, time, press: pressCount }
+    return isQuickRepeat && isNextPress
+  }
+}
 
 interface Handlers {
+  /** Reloads the entry. */
   changed(): void
+  /** Called when the last open item was answered, with the actions that the server offers now. */
   completed(actions: QuestRespondAnswer['actions']): void
 }
 
@@ -69,16 +91,6 @@ export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
     return !error
   }
 
-  let tapped: { questID?: Id; time: number; press: number } = { time: 0, press: 0 }
-  /** Whether a tap accidentally repeats the previous one. */
-  function isAccidentalTap({ ID }: Quest): boolean {
-    const time = Date.now()
-    // If the user has pressed something else in between, the second tap is intended.
-    const isRepeated = tapped.questID === ID && time - tapped.time < doubleTapMs && pressCount <= tapped.press + 1
-    tapped = { questID: ID, time, press: pressCount }
-    return isRepeated
-  }
-
   const isLastAnswer = useLastAnswer(
     () => counts.value.open,
     () => sending.value,
@@ -86,45 +98,59 @@ export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
   )
   answerQueue.onConfirmed((sent, answer) => {
     if (sent.place !== place.value) return
-    const { changes, warningMessage, errors = [], info, actions } = answer
-    for (const { questID } of changes?.new ?? []) warnings[questID] = warningMessage
-    for (const { key, data } of errors) if (data?.questID) (complaints[data.questID] ??= []).push(key)
-
-    const { state, formerResponse, questID, createTime = 0 } = sent.request
-    const quest = findQuest(questID)
-    const isNew = state === 'problem' && formerResponse?.state !== 'problem'
-    const isLate = Boolean(sent.responseTime)
-    // If the form opens, don't ask whether all is done: the dialog would cover it. Saving the form answers the item
-    // again, and leads to that question.
-    const isAwaited = !isLate && toSeconds(new Date()) - createTime <= maxFormDelaySeconds
-    const opensForm = isAwaited && isNew && quest?.questType === 'status' && followUpKind(quest)
-    if (opensForm) createFollowUp(api(), quest)
+    showMessages(answer)
+    const opensForm = openFollowUpForm(sent)
 
     const isInDoubt = list.value.quests.some(item => list.value.answerOf(item).doubt)
     if (isLastAnswer(sent, answer, isInDoubt)) {
-      if (!opensForm) handlers.completed(actions)
-    } else if (
-      info ||
-      (isLate && !waiting.value.length) ||
-      changes?.new.some(response => !findQuest(response.questID))
-    ) {
-      handlers.changed()
+      // If the form opens, don't ask whether all is done: the dialog would cover it. Saving the form answers the item
+      // again, and leads to that question.
+      if (!opensForm) handlers.completed(answer.actions)
+      return
     }
+    const areDelayedAnswersSent = Boolean(sent.responseTime) && !waiting.value.length
+    const hasUnknownItems = answer.changes?.new.some(({ questID }) => !findQuest(questID))
+    if (answer.info || areDelayedAnswersSent || hasUnknownItems) handlers.changed()
   })
+
+  /** Shows the warnings and errors of the server at their items. */
+  function showMessages({ changes, warningMessage, errors = [] }: QuestRespondAnswer) {
+    for (const { questID } of changes?.new ?? []) warnings[questID] = warningMessage
+    for (const { key, data } of errors) {
+      if (data?.questID) (complaints[data.questID] ??= []).push(key)
+    }
+  }
+
+  /**
+   * Opens the form for a follow-up entry, such as a repair, if the user has just reported a problem that needs one.
+   * Returns true if it opens.
+   */
+  function openFollowUpForm({ request, responseTime }: PendingAnswer): boolean {
+    const { state, formerResponse, questID, createTime = 0 } = request
+    const isNewProblem = state === 'problem' && formerResponse?.state !== 'problem'
+    const isRecent = !responseTime && toSeconds(new Date()) - createTime <= maxFormDelaySeconds
+    if (!isNewProblem || !isRecent) return false
+    const quest = findQuest(questID)
+    if (quest?.questType !== 'status' || !followUpKind(quest)) return false
+    createFollowUp(api(), quest)
+    return true
+  }
+
   // An answer was rejected, most likely because the list or its answers have changed meanwhile: reload them.
   watch(
     () => refused.value.length,
-    (count, before) => count > before && handlers.changed(),
+    (count, previousCount) => {
+      if (count > previousCount) handlers.changed()
+    },
   )
 
   /** Checks a meter reading. Returns undefined if it is plausible. */
   function findDoubt(quest: Quest, text: string): Doubt | undefined {
+    if (quest.questType !== 'measurement' || !quest.asset || !shown.canChange(quest)) return undefined
+    const value = parseStoredNumber(text)
+    if (value === undefined) return undefined
     const current = shown.answerOf(quest)
-    const value = quest.questType === 'measurement' && shown.canChange(quest) ? parseStoredNumber(text) : undefined
-    const reason =
-      value !== undefined &&
-      quest.asset &&
-      meters.value?.plausibilityError(quest.asset, value, parseStoredNumber(current.response))
+    const reason = meters.value?.plausibilityError(quest.asset, value, parseStoredNumber(current.response))
     if (!reason) return undefined
     return { place: place.value, questID: quest.ID!, userID: viewerID(), text, reason, former: answerSummary(current) }
   }
@@ -167,7 +193,7 @@ export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
       return isMissing && shown.canChange(quest) ? followUpKind(quest) : undefined
     },
     followUp: (quest: Quest) => createFollowUp(api(), quest),
-    isAccidentalTap,
+    isAccidentalTap: detectAccidentalTaps(),
     answerOf: (quest: Quest) => list.value.answerOf(quest),
     /** Whether the answer can still be changed. If not, a tap shows the reason. */
     canChange(quest: Quest): boolean {
@@ -178,23 +204,22 @@ export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
     /** Whether the answer is so old that the user is probably just reading, and has to confirm changes. */
     isOldAnswer(quest: Quest): boolean {
       const answer = shown.answerOf(quest)
-      return (
-        !api().isInProgress &&
-        !isOpen(answer) &&
-        clock.value / 1000 - (answer.createTime ?? Infinity) > oldAnswerSeconds
-      )
+      if (api().isInProgress || isOpen(answer)) return false
+      const ageSeconds = clock.value / 1000 - (answer.createTime ?? Infinity)
+      return ageSeconds > oldAnswerSeconds
     },
     /** Saves the text of an item. An implausible reading is held until the user has corrected or confirmed it. */
     giveText(quest: Quest, text: string, isConfirmed = false) {
       typedText.forget()
-      const { state, doubt } = shown.answerOf(quest)
-      const next = isConfirmed ? undefined : findDoubt(quest, text)
-      if (doubt || next) answerStore.change(local => replaceDoubt(local, doubt, next))
-      if (next) return
+      const { state, doubt: previousDoubt } = shown.answerOf(quest)
+      const doubt = isConfirmed ? undefined : findDoubt(quest, text)
+      if (previousDoubt || doubt) answerStore.change(local => replaceDoubt(local, previousDoubt, doubt))
+      if (doubt) return
+
       const isGiven = give(quest, { state: stateAfterText(quest, state, text), response: text })
       // The field no longer shows the text, because a colleague was faster or the reading was implausible: quote it in
       // the error.
-      if (!isGiven && (doubt || !shown.canChange(quest))) {
+      if (!isGiven && (previousDoubt || !shown.canChange(quest))) {
         complaints[quest.ID!]?.push(lang.labelled(lang.t('Your answer:', 'checklist'), text))
       }
     },
@@ -204,25 +229,34 @@ export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
     },
   }
 
+  // Send the answers that were held until the user had met a requirement, such as scanning the tag of the room.
   watch(
-    () => !api().showRequirement && place.value,
-    open => open && answerQueue.release(open),
+    () => (api().showRequirement ? undefined : place.value),
+    placeToRelease => {
+      if (placeToRelease) answerQueue.release(placeToRelease)
+    },
     { immediate: true },
   )
 
-  prepareMeters(api().checklist.quests)
-
-  // Restore the text that the user was typing when the app was closed.
-  const typed = typedText.find(place.value)
-  const typedFor = typed && findQuest(typed.questID)
-  if (typedFor) shown.giveText(typedFor, typed.text)
-
-  // The user returns from the forms of follow-up entries: link these to their answers.
-  for (const { questID, entry } of takeCreatedEntries(place.value)) {
-    const quest = list.value.quests.find(item => [item.ID, item.formerQuestID].some(ID => sameId(ID, questID)))
-    const itemType = quest && followUpKind(quest)
-    if (itemType) shown.give(quest, { state: 'problem', meta: { itemType, ...entry } })
+  /** Restores the text that the user was typing when the app was closed. */
+  function restoreTypedText() {
+    const typed = typedText.find(place.value)
+    const quest = typed && findQuest(typed.questID)
+    if (quest) shown.giveText(quest, typed.text)
   }
+
+  /** Links follow-up entries to their answers, after the user has returned from their forms. */
+  function linkCreatedEntries() {
+    for (const { questID, entry } of takeCreatedEntries(place.value)) {
+      const quest = list.value.quests.find(item => hasId(item, questID))
+      const itemType = quest && followUpKind(quest)
+      if (itemType) shown.give(quest, { state: 'problem', meta: { itemType, ...entry } })
+    }
+  }
+
+  prepareMeters(api().checklist.quests)
+  restoreTypedText()
+  linkCreatedEntries()
   return shown
 }
 

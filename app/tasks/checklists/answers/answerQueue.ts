@@ -29,19 +29,27 @@ const now = () => toSeconds(new Date())
 const countWaiting = (place?: string) =>
   answerStore.value.waiting.filter(answer => !place || answer.place === place).length
 
+/** Sends an answer, and stores the outcome. */
 async function attempt(next: PendingAnswer): Promise<AttemptResult> {
   const outcome = await sendAnswer(next, upload => answerStore.change(local => storeUpload(local, next, upload)))
-  if (outcome.kind === 'offline' || outcome.kind === 'fault') {
-    answerStore.change(local => postpone(local, next, now(), outcome.kind === 'fault'))
-    return outcome.kind === 'fault' || hasFiles(next) ? 'held up' : 'offline'
-  }
-  if (outcome.kind === 'refused') {
-    const { reasons, existing, files = next.files } = outcome
-    answerStore.change(local => reject(local, { ...next, files }, reasons, existing))
-  } else {
-    const { answer } = outcome
-    answerStore.change(local => confirm(local, next, answer.changes?.new ?? [responseOf(next)]))
-    for (const listener of [...listeners]) listener(next, answer)
+  switch (outcome.kind) {
+    case 'offline':
+      answerStore.change(local => postpone(local, next, now(), false))
+      // On a weak connection, other answers may still get through without files.
+      return hasFiles(next) ? 'held up' : 'offline'
+    case 'fault':
+      answerStore.change(local => postpone(local, next, now(), true))
+      return 'held up'
+    case 'refused': {
+      const { reasons, existing, files = next.files } = outcome
+      answerStore.change(local => reject(local, { ...next, files }, reasons, existing))
+      break
+    }
+    case 'taken': {
+      const { answer } = outcome
+      answerStore.change(local => confirm(local, next, answer.changes?.new ?? [responseOf(next)]))
+      for (const listener of [...listeners]) listener(next, answer)
+    }
   }
   sendNext(next.place)
   return 'gone'
@@ -63,9 +71,12 @@ const createQueue = (name: string, isOwn: (answer: PendingAnswer) => boolean) =>
 const textQueue = createQueue('checklistAnswers', answer => !hasFiles(answer))
 const fileQueue = createQueue('checklistPhotos', hasFiles)
 
+/** Starts the queue that has to send the next answer of a checklist. */
 function sendNext(place: string) {
   const next = answerStore.value.waiting.find(answer => answer.place === place)
-  if (next) (hasFiles(next) ? fileQueue : textQueue).ensureRunning()
+  if (!next) return
+  const queue = hasFiles(next) ? fileQueue : textQueue
+  queue.ensureRunning()
 }
 
 /**
@@ -98,12 +109,12 @@ export const answerQueue = {
    * none are left.
    */
   async retrySending(place?: string): Promise<boolean> {
-    let before: number
+    let countBefore: number
     do {
-      before = countWaiting(place)
-      if (before) await Promise.all([textQueue.send(), fileQueue.send()])
-      // Repeat this, since answers in one queue may have waited for an answer in the other.
-    } while (countWaiting(place) < before)
+      countBefore = countWaiting(place)
+      if (countBefore) await Promise.all([textQueue.send(), fileQueue.send()])
+      // Repeat this as long as it helps, since answers in one queue may have waited for an answer in the other.
+    } while (countWaiting(place) < countBefore)
     return !countWaiting(place)
   },
   /** Like `retrySending()`, but doesn't wait for photos. */

@@ -17,27 +17,39 @@ export const sendAll = () =>
 
 async function confirmLogout(): Promise<boolean> {
   await Promise.race([sendAll(), new Promise(done => setTimeout(done, sendTimeoutMs))])
-  const isUnsent = localDrafts.all.some(({ isToSend, sent }) => isToSend || sent)
-  if (!answerStore.value.waiting.length && !pendingChanges.pending.length && !isUnsent && !unstoredCount.value)
-    return true
+  const hasUnsentForms = localDrafts.all.some(({ isToSend, sent }) => isToSend || sent)
+  const hasUnsentWork =
+    answerStore.value.waiting.length > 0 ||
+    pendingChanges.pending.length > 0 ||
+    hasUnsentForms ||
+    unstoredCount.value > 0
+  if (!hasUnsentWork) return true
+
   const hasSpace = [answerStore, pendingChanges, localDrafts].every(store => store.isStored.value)
   const isKept = hasSpace && !unstoredCount.value
   return confirmModal.ask({
     headline: lang.t('Not everything has been sent yet', 'checklist'),
-    text: isKept
-      ? lang.t(
-          'Some of your work has not been sent yet. It stays on this device until you sign in here again.',
-          'checklist',
-        )
-      : hasSpace
-        ? lang.t('Some of your work has not been sent yet. If you log out now, it will be lost.', 'checklist')
-        : lang.t(
-            'Some of your work has not been sent yet, and this device has no space to keep it. It will be lost.',
-            'checklist',
-          ),
+    text: consequenceText(isKept, hasSpace),
     yes: lang.t('Logout', 'mobileApp'),
     danger: !isKept,
   })
+}
+
+/** Tells the user what happens to unsent work after a logout. */
+function consequenceText(isKept: boolean, hasSpace: boolean): string {
+  if (isKept) {
+    return lang.t(
+      'Some of your work has not been sent yet. It stays on this device until you sign in here again.',
+      'checklist',
+    )
+  }
+  if (hasSpace) {
+    return lang.t('Some of your work has not been sent yet. If you log out now, it will be lost.', 'checklist')
+  }
+  return lang.t(
+    'Some of your work has not been sent yet, and this device has no space to keep it. It will be lost.',
+    'checklist',
+  )
 }
 
 /** The open confirmation, so that a second tap on "Log out" doesn't open another one. */
@@ -45,6 +57,8 @@ let openQuestion: Promise<boolean> | undefined
 
 /** Asks for confirmation before a logout if something hasn't been sent yet. */
 export const askBeforeLogout = () =>
-  router.beforeEach(
-    to => to.path !== '/logout' || (openQuestion ??= confirmLogout().finally(() => (openQuestion = undefined))),
-  )
+  router.beforeEach(to => {
+    if (to.path !== '/logout') return true
+    openQuestion ??= confirmLogout().finally(() => (openQuestion = undefined))
+    return openQuestion
+  })

@@ -29,14 +29,18 @@ function locationFor({ checklist, locationID, locExtra }: ChecklistApi, quest: Q
   const { locationOption } = metaOf(quest)
   if (locationOption === 'none') return {}
   if (locationOption === 'custom') return { locationID: locationOf(quest)[0]?.ID }
-  const above = checklist.quests.slice(0, checklist.quests.indexOf(quest)).findLast(isCheckpoint)
-  const places = above ? locationOf(above) : []
-  if (locationOption === 'task' || !places.length) return { locationID, ...(locExtra && { locExtra }) }
-  const locName = places
-    .filter(place => !place.ID)
-    .map(({ name }) => name)
-    .join(' ')
-  return { locationID: places.findLast(place => place.ID)?.ID, ...(locName && { locName }) }
+
+  const checkpoint = checklist.quests.slice(0, checklist.quests.indexOf(quest)).findLast(isCheckpoint)
+  const checkpointLocations = checkpoint ? locationOf(checkpoint) : []
+  if (locationOption === 'task' || !checkpointLocations.length) {
+    return locExtra ? { locationID, locExtra } : { locationID }
+  }
+
+  // Free text has no ID.
+  const lastNode = checkpointLocations.findLast(({ ID }) => ID)
+  const freeTexts = checkpointLocations.filter(({ ID }) => !ID).map(({ name }) => name)
+  const locName = freeTexts.join(' ')
+  return locName ? { locationID: lastNode?.ID, locName } : { locationID: lastNode?.ID }
 }
 
 /** Returns the initial values for the form of a follow-up entry. */
@@ -69,18 +73,19 @@ export async function createFollowUp(api: ChecklistApi, quest: Quest) {
     comment,
     attachements,
     attachementPoolID,
-    pendingFiles: files = [],
+    pendingFiles = [],
   } = answeredChecklist(api).answerOf(quest)
+
   // Leave out a number: it means nothing without its question.
-  const text = [quest.response === 'number' ? '' : response, comment].filter(hasValue).join('. ')
+  const answerText = quest.response === 'number' ? '' : response
+  const text = [answerText, comment].filter(hasValue).join('. ')
   const title = text.split('\n', 1)[0]!.slice(0, maxTitleLength)
-  const values = {
-    words: title,
-    ...(title !== text && { text: escapeHtml(text) }),
-    ...(attachements?.length && { photosIn: attachementPoolID! }),
-    photos: (await Promise.all(files.map(answerFiles.get))).filter(file => file !== undefined),
-  }
-  stavoraIntent.handle(
-    stavoraIntent.create(`create_${kind}`, { ...followUpInfos(api, quest, kind), ...values, asking }),
-  )
+  const photos = await Promise.all(pendingFiles.map(answerFiles.get))
+  const values: Partial<IntentInfos> = { words: title, photos: photos.filter(file => file !== undefined) }
+  // The title may contain only the beginning.
+  if (title !== text) values.text = escapeHtml(text)
+  if (attachements?.length) values.photosIn = attachementPoolID!
+
+  const infos = { ...followUpInfos(api, quest, kind), ...values, asking }
+  stavoraIntent.handle(stavoraIntent.create(`create_${kind}`, infos))
 }

@@ -120,11 +120,14 @@ export const hold = (local: LocalAnswers, answer: PendingAnswer): LocalAnswers =
  * Queues the held answers of a room after its tag was scanned. They get the current time, since work on the room starts
  * with its first answer, and couldn't start before.
  */
-export const release = (local: LocalAnswers, place: string, now: number): LocalAnswers =>
-  local.held
-    .filter(heldAnswer => heldAnswer.place === place)
-    .map(heldAnswer => ({ ...heldAnswer, request: { ...heldAnswer.request, createTime: now } }))
-    .reduce<LocalAnswers>(add, { ...local, held: local.held.filter(heldAnswer => heldAnswer.place !== place) })
+export function release(local: LocalAnswers, place: string, now: number): LocalAnswers {
+  let next: LocalAnswers = { ...local, held: local.held.filter(answer => answer.place !== place) }
+  const releasedAnswers = local.held.filter(answer => answer.place === place)
+  for (const answer of releasedAnswers) {
+    next = add(next, { ...answer, request: { ...answer.request, createTime: now } })
+  }
+  return next
+}
 
 type PreviousAnswer = QuestRespondRequest['formerResponse']
 
@@ -138,29 +141,29 @@ function updatePreviousAnswer(
   questID: Id,
   previousOfNext: (assumed: PreviousAnswer) => PreviousAnswer,
 ) {
-  const next = waiting.findIndex(answer => answer.place === place && sameId(answer.request.questID, questID))
-  return waiting.map((answer, at) => {
+  const nextAnswer = waiting.find(answer => answer.place === place && sameId(answer.request.questID, questID))
+  return waiting.map(answer => {
+    if (answer !== nextAnswer) return answer
     const { request } = answer
-    return at === next
-      ? { ...answer, request: { ...request, formerResponse: previousOfNext(request.formerResponse) } }
-      : answer
+    return { ...answer, request: { ...request, formerResponse: previousOfNext(request.formerResponse) } }
   })
 }
 
 const withoutKey = <T extends PendingAnswer>(answers: T[], key: string) => answers.filter(answer => answer.key !== key)
 
+/** Adds answers that the server has returned. They replace earlier ones of the same users to the same items. */
 function mergeTaken(taken: ConfirmedAnswer[], place: string, responses: QuestResponse[]): ConfirmedAnswer[] {
-  const isReplacedBy = (response: QuestResponse) => (known: ConfirmedAnswer) =>
+  const replaces = (response: QuestResponse, known: ConfirmedAnswer) =>
     known.place === place &&
     sameId(known.response.questID, response.questID) &&
     sameId(known.response.userID, response.userID)
-  const learned = responses.map((response): ConfirmedAnswer => {
-    const old = taken.find(isReplacedBy(response))
-    if (!old || old.response.createTime !== response.createTime) return { place, response }
-    return { place, response, replaced: [...(old.replaced ?? []), old.response.formerResponse] }
+  const newAnswers = responses.map((response): ConfirmedAnswer => {
+    const previous = taken.find(known => replaces(response, known))
+    if (!previous || previous.response.createTime !== response.createTime) return { place, response }
+    return { place, response, replaced: [...(previous.replaced ?? []), previous.response.formerResponse] }
   })
-  const unchanged = taken.filter(known => !responses.some(response => isReplacedBy(response)(known)))
-  return [...unchanged, ...learned].slice(-maxTaken)
+  const unchangedAnswers = taken.filter(known => !responses.some(response => replaces(response, known)))
+  return [...unchangedAnswers, ...newAnswers].slice(-maxTaken)
 }
 
 /**
@@ -173,21 +176,25 @@ export function confirm(
   serverAnswers: QuestResponse[],
 ): LocalAnswers {
   const [first, ...others] = serverAnswers
-  const isRenamed = first && !others.length && !sameId(first.questID, request.questID)
-  const changes = isRenamed ? [first, { ...first, questID: request.questID }] : serverAnswers
-  const updateWaiting = (answers: PendingAnswer[]) =>
-    changes.reduce(
-      // Keep the note that the user saw when answering: a colleague may have changed it since.
-      (all, response) =>
-        updatePreviousAnswer(all, place, response.questID, seen =>
-          previousAnswerOf({ ...response, comment: seen?.comment }),
-        ),
-      answers,
-    )
+  const hasNewID = first && !others.length && !sameId(first.questID, request.questID)
+  // Store the answer for both IDs.
+  const changes = hasNewID ? [first, { ...first, questID: request.questID }] : serverAnswers
+
+  function updateQueue(queuedAnswers: PendingAnswer[]): PendingAnswer[] {
+    let updatedAnswers = queuedAnswers
+    for (const response of changes) {
+      updatedAnswers = updatePreviousAnswer(updatedAnswers, place, response.questID, assumed =>
+        // Keep the note that the user saw when answering: a colleague may have changed it since.
+        previousAnswerOf({ ...response, comment: assumed?.comment }),
+      )
+    }
+    return updatedAnswers
+  }
+
   return {
     ...local,
-    waiting: updateWaiting(withoutKey(local.waiting, key)),
-    held: updateWaiting(local.held),
+    waiting: updateQueue(withoutKey(local.waiting, key)),
+    held: updateQueue(local.held),
     taken: mergeTaken(local.taken, place, changes),
   }
 }
@@ -202,16 +209,16 @@ export function reject(
   const { place, request } = answer
   // The next queued answer to this item refers to the rejected one as its predecessor. Let it refer to the answer
   // before that instead.
-  const goBack = (answers: PendingAnswer[]) =>
-    updatePreviousAnswer(answers, place, request.questID, () => request.formerResponse)
-  const waiting = goBack(withoutKey(local.waiting, answer.key))
+  const skipRejected = (queuedAnswers: PendingAnswer[]) =>
+    updatePreviousAnswer(queuedAnswers, place, request.questID, () => request.formerResponse)
+  const waiting = skipRejected(withoutKey(local.waiting, answer.key))
   // A later answer to the same item is queued, so this rejection no longer matters.
   const isOutdated = waiting.some(later => isSameItem(later, answer))
   const otherRejected = local.refused.filter(rejected => !isSameItem(rejected, answer))
   return {
     ...local,
     waiting,
-    held: goBack(local.held),
+    held: skipRejected(local.held),
     refused: isOutdated ? otherRejected : [...otherRejected, { ...answer, reasons }],
     taken: mergeTaken(local.taken, place, existing),
   }
@@ -227,22 +234,24 @@ export const hasFiles = ({ files }: PendingAnswer) => Boolean(files?.length)
  * Marks answers as delayed after a failed attempt to send one. Offline, these are all answers. After a server error, or
  * if the answer has files, they are only those of the same checklist, since others may get through. The order stays.
  */
-export const postpone = (
+export function postpone(
   local: LocalAnswers,
-  answer: PendingAnswer,
+  failedAnswer: PendingAnswer,
   now: number,
   isServerError: boolean,
-): LocalAnswers => ({
-  ...local,
-  waiting: local.waiting.map(queued => ({
-    ...queued,
-    ...(((!isServerError && !hasFiles(answer)) || queued.place === answer.place) && {
-      responseTime: queued.responseTime ?? now,
-    }),
-    ...(isServerError &&
-      queued.key === answer.key && { faults: (queued.faults ?? 0) + 1, firstFault: queued.firstFault ?? now }),
-  })),
-})
+): LocalAnswers {
+  const delaysAll = !isServerError && !hasFiles(failedAnswer)
+  const waiting = local.waiting.map(queued => {
+    const answer = { ...queued }
+    if (delaysAll || answer.place === failedAnswer.place) answer.responseTime ??= now
+    if (isServerError && answer.key === failedAnswer.key) {
+      answer.faults = (answer.faults ?? 0) + 1
+      answer.firstFault ??= now
+    }
+    return answer
+  })
+  return { ...local, waiting }
+}
 
 /** Stores the progress of an upload, so that the next attempt can resume it. */
 export const storeUpload = (local: LocalAnswers, { key }: PendingAnswer, upload: AnswerUpload): LocalAnswers => ({
@@ -256,13 +265,12 @@ export const discardRejected = (local: LocalAnswers, { key }: PendingAnswer): Lo
 })
 
 /** Removes an implausible reading, or replaces it by the next one. */
-export const replaceDoubt = (local: LocalAnswers, previous?: Doubt, next?: Doubt): LocalAnswers => ({
-  ...local,
-  doubts: [
-    ...local.doubts.filter(doubt => doubt.place !== previous?.place || !sameId(doubt.questID, previous.questID)),
-    ...(next ? [next] : []),
-  ],
-})
+export function replaceDoubt(local: LocalAnswers, previous?: Doubt, next?: Doubt): LocalAnswers {
+  const isPrevious = (doubt: Doubt) => doubt.place === previous?.place && sameId(doubt.questID, previous.questID)
+  const doubts = local.doubts.filter(doubt => !isPrevious(doubt))
+  if (next) doubts.push(next)
+  return { ...local, doubts }
+}
 
 /** Converts a queued answer to the server's format. */
 export const responseOf = ({ request }: PendingAnswer): QuestResponse => ({ ...request, item: undefined })

@@ -18,12 +18,13 @@ export const getWalkSetupNeeded = (quests: Quest[]) => quests.some(quest => need
 /** Returns the current checkpoint of a walk: the one that was reached last. */
 export function activeCheckpoint({ quests, fixedOrder, isWalk, answerOf }: AnsweredChecklist): Quest | undefined {
   if (fixedOrder || !isWalk) return undefined
-  const reached = quests.filter(quest => isCheckpoint(quest) && !isOpen(answerOf(quest)))
   const timeOf = (quest: Quest) => answerOf(quest).createTime ?? 0
-  return reached.reduce<Quest | undefined>(
-    (latest, quest) => (latest && timeOf(latest) >= timeOf(quest) ? latest : quest),
-    undefined,
-  )
+  let latest: Quest | undefined
+  for (const quest of quests) {
+    const isReached = isCheckpoint(quest) && !isOpen(answerOf(quest))
+    if (isReached && (!latest || timeOf(quest) > timeOf(latest))) latest = quest
+  }
+  return latest
 }
 
 const checkpointAbove = (quests: Quest[], quest: Quest) => quests.slice(0, quests.indexOf(quest)).findLast(isCheckpoint)
@@ -32,29 +33,33 @@ const checkpointAbove = (quests: Quest[], quest: Quest) => quests.slice(0, quest
 export function getPossibleQuests(checklist: AnsweredChecklist): Set<Quest> {
   const { quests, fixedOrder, isWalk, answerOf } = checklist
   if (fixedOrder) {
-    const previous = (at: number) => quests.slice(0, at).findLast(quest => !isHeadline(quest))
-    return new Set(quests.filter((_, at) => !previous(at) || !isOpen(answerOf(previous(at)!))))
+    const isPreviousAnswered = (index: number) => {
+      const previous = quests.slice(0, index).findLast(quest => !isHeadline(quest))
+      return !previous || !isOpen(answerOf(previous))
+    }
+    return new Set(quests.filter((_, index) => isPreviousAnswered(index)))
   }
   if (!isWalk) return new Set(quests)
+
   const active = activeCheckpoint(checklist)
-  return new Set(
-    quests.filter(quest => {
-      const above = checkpointAbove(quests, quest)
-      if (isCheckpoint(quest) || !above || above === active) return true
-      // A user who returns to a checkpoint can answer what was left out there.
-      const isHere = !needsTag(above) || (active && isTagOf(above, metaOf(active)))
-      return isHere && !isOpen(answerOf(above))
-    }),
-  )
+  /** Whether the user of a walk is at the checkpoint of this item. */
+  function isWithinReach(quest: Quest): boolean {
+    const checkpoint = checkpointAbove(quests, quest)
+    if (isCheckpoint(quest) || !checkpoint || checkpoint === active) return true
+    // A walk may pass a place twice. A user who returns there can answer what was left out the first time.
+    const isSamePlace = !needsTag(checkpoint) || (active !== undefined && isTagOf(checkpoint, metaOf(active)))
+    return isSamePlace && !isOpen(answerOf(checkpoint))
+  }
+  return new Set(quests.filter(isWithinReach))
 }
 
 /** Explains what has to be done before this item can be answered. */
 export function orderMessage({ quests, fixedOrder }: AnsweredChecklist, quest: Quest): string {
   if (fixedOrder) return lang.t('Checkpoints must be completed in sequential order', 'tasks')
-  const above = checkpointAbove(quests, quest)
-  const [place] = above && needsTag(above) ? locationOf(above) : []
-  if (!place) return lang.t('The previous checkpoint must be completed', 'tasks')
-  return lang.labelled(lang.t('The following checkpoint must be scanned:', 'tasks'), place.name)
+  const checkpoint = checkpointAbove(quests, quest)
+  const location = checkpoint && needsTag(checkpoint) ? locationOf(checkpoint)[0] : undefined
+  if (!location) return lang.t('The previous checkpoint must be completed', 'tasks')
+  return lang.labelled(lang.t('The following checkpoint must be scanned:', 'tasks'), location.name)
 }
 
 /**
@@ -63,14 +68,17 @@ export function orderMessage({ quests, fixedOrder }: AnsweredChecklist, quest: Q
  */
 export function getNextQuest(checklist: AnsweredChecklist, viewer: Id): Quest | undefined {
   const { quests, fixedOrder, answerOf } = checklist
-  const possible = getPossibleQuests(checklist)
-  const open = quests.filter(quest => !isHeadline(quest) && isOpen(answerOf(quest)) && possible.has(quest))
-  if (fixedOrder) return open[0]
-  const ownAnswered = quests.filter(quest => !isOpen(answerOf(quest)) && sameId(answerOf(quest).activeUserID, viewer))
+  const possibleQuests = getPossibleQuests(checklist)
+  const openQuests = quests.filter(quest => !isHeadline(quest) && isOpen(answerOf(quest)) && possibleQuests.has(quest))
+  if (fixedOrder) return openQuests[0]
+
+  const isAnsweredByViewer = (quest: Quest) => !isOpen(answerOf(quest)) && sameId(answerOf(quest).activeUserID, viewer)
   const timeOf = (quest: Quest) => answerOf(quest).createTime ?? 0
-  const last = ownAnswered.reduce((latest, quest) => Math.max(latest, timeOf(quest)), 0)
-  const from = quests.findLastIndex(quest => ownAnswered.includes(quest) && timeOf(quest) === last)
-  return open.find(quest => quests.indexOf(quest) > from) ?? open[0]
+  const answeredByViewer = quests.filter(isAnsweredByViewer)
+  const latestTime = Math.max(0, ...answeredByViewer.map(timeOf))
+  const latestQuest = answeredByViewer.findLast(quest => timeOf(quest) === latestTime)
+  const latestIndex = latestQuest ? quests.indexOf(latestQuest) : -1
+  return openQuests.find(quest => quests.indexOf(quest) > latestIndex) ?? openQuests[0]
 }
 
 /** Returns the next checkpoint to scan if the order is fixed. */

@@ -6,7 +6,7 @@ import { lang } from '@/i18n/lang.ts'
 import type { UploadTicket } from '@api/entries/attachments.ts'
 import type { Quest, QuestResponse, QuestState } from '@api/tasks/checklists.ts'
 import { answerTimeLimit, isCheckpoint, needsTag } from '@api/tasks/quests.ts'
-import { checklistKey } from './localAnswers.ts'
+import { checklistKey, type PendingAnswer } from './localAnswers.ts'
 import { answerQueue } from './answerQueue.ts'
 import type { ChecklistApi } from '../checklistApi.ts'
 import { answerStore } from './answerStore.ts'
@@ -19,7 +19,13 @@ import {
   type AnsweredChecklist,
 } from './questOrder.ts'
 import { answerLookup, latestAnswerTime, replacedBy, type ShownAnswer } from './shownAnswers.ts'
-import { blockedByReadOnly, normalizeAnswer, isAnsweredByOther, validateResponse } from './validateResponse.ts'
+import {
+  blockedByReadOnly,
+  normalizeAnswer,
+  isAnsweredByOther,
+  validateResponse,
+  type AnswerValues,
+} from './validateResponse.ts'
 
 /** An answer as the user gives it. Omitted fields keep their values. */
 export interface AnswerInput extends Partial<Pick<QuestResponse, 'response' | 'comment' | 'meta'>> {
@@ -72,53 +78,80 @@ export function respond(api: ChecklistApi, shown: Quest, input: AnswerInput): st
   // The entry may have been reloaded while the user was writing, so find its current item.
   const quest = checklist.quests.find(({ ID }) => sameId(ID, shown.ID)) ?? shown
   const current = checklist.answerOf(quest)
-  const { response = current.response, comment = current.comment, state, files = [], meta, ticket } = input
-  const { previousNote = current.comment } = input
+  const { state, response = current.response, comment = current.comment } = input
   const answer = normalizeAnswer(quest, { state, response, comment, activeUserID: me })
+
+  // These four decide what the new answer means: see the table above.
   const isSameText = String(answer.response ?? '') === String(current.response ?? '')
-  const isUnchanged = answer.state === current.state && isSameText
-  const addsSomething = Boolean((answer.comment ?? '') !== (current.comment ?? '') || files.length || meta || ticket)
-  const isRepeated = isUnchanged && !addsSomething && isCheckpoint(quest) && state === 'done'
-  const isScan = isRepeated && needsTag(quest)
-  const active = activeCheckpoint(checklist)
-  const isReturning = isScan && active && active !== quest
+  const isUnchanged = isSameText && answer.state === current.state
+  const isAddition = isUnchanged && addsSomething(input, answer, current)
+  const isBackAtCheckpoint = isUnchanged && !isAddition && isCheckpoint(quest) && state === 'done'
+
+  const isRepeatedScan = isBackAtCheckpoint && needsTag(quest)
+  const activeElsewhere = isRepeatedScan && isOtherCheckpointActive(checklist, quest)
   // Returning to a checkpoint doesn't change its answer, so the checks for changes must not apply.
-  const answerToReplace: ShownAnswer = isReturning ? { state: 'unset' } : current
+  const answerToReplace: ShownAnswer = activeElsewhere ? { state: 'unset' } : current
   const isTooOld = blockedByReadOnly(answerToReplace, timeLimitOf(api), now)
-  if (isScan && (isTooOld || isAnsweredByOther(api, answerToReplace, me))) return undefined
+  if (isRepeatedScan && (isTooOld || isAnsweredByOther(api, answerToReplace, me))) return undefined
   if (isTooOld) return lang.t('This subtask cannot be changed anymore!', 'checklist')
   if (getWalkSetupNeeded(checklist.quests)) return lang.t('Please configure the NFC checkpoints.', 'checklist')
-  const dependsOnOrder = state !== 'unset' && !(isUnchanged && addsSomething)
+  const dependsOnOrder = state !== 'unset' && !isAddition
   if (dependsOnOrder && !getPossibleQuests(checklist).has(quest)) return orderMessage(checklist, quest)
   const error = validateResponse(api, quest, answer, answerToReplace)
   if (error) return error
 
-  if (isUnchanged && !addsSomething && !isRepeated) return undefined
+  const isNothingNew = isUnchanged && !isAddition && !isBackAtCheckpoint
+  if (isNothingNew) return undefined
   api.showRequirement?.()
   // Until the user has met the requirement, such as scanning the tag of the room, hold only texts and photos. A mere
   // tap is easily repeated.
-  if (api.showRequirement && isSameText && !addsSomething) return undefined
-  answerQueue[api.showRequirement ? 'hold' : 'add']({
+  const isMereTap = isSameText && !addsSomething(input, answer, current)
+  if (api.showRequirement && isMereTap) return undefined
+
+  // Adding a note or a photo doesn't change the time of an answer.
+  const createTime = (isAddition && current.createTime) || now
+  const pendingAnswer = toPendingAnswer(api, { ...answer, questID: quest.ID!, userID: me, createTime }, current, input)
+  if (api.showRequirement) answerQueue.hold(pendingAnswer)
+  else answerQueue.add(pendingAnswer)
+  return undefined
+}
+
+/** Whether the input contains anything besides the state and text of an answer: another note, files, or an entry. */
+function addsSomething({ files = [], meta, ticket }: AnswerInput, answer: AnswerValues, current: ShownAnswer): boolean {
+  const hasOtherNote = (answer.comment ?? '') !== (current.comment ?? '')
+  return hasOtherNote || files.length > 0 || Boolean(meta) || Boolean(ticket)
+}
+
+/** Whether the user of a walk is at another checkpoint, according to the answers so far. */
+function isOtherCheckpointActive(checklist: AnsweredChecklist, checkpoint: Quest): boolean {
+  const active = activeCheckpoint(checklist)
+  return active !== undefined && active !== checkpoint
+}
+
+/** Returns an answer in the format of the queue. `current` is the answer that it replaces. */
+function toPendingAnswer(
+  api: ChecklistApi,
+  answer: AnswerValues & Pick<QuestResponse, 'questID' | 'userID' | 'createTime'>,
+  current: ShownAnswer,
+  { files, ticket, meta, previousNote }: AnswerInput,
+): Omit<PendingAnswer, 'key'> {
+  const pendingAnswer: Omit<PendingAnswer, 'key'> = {
     place: checklistKey(api.apiBase, api.subject),
     apiBase: api.apiBase,
     request: {
       ...answer,
-      questID: quest.ID!,
       checklistID: api.checklist.ID!,
       item: api.subject,
-      userID: me,
-      // Adding a note or a photo doesn't change the time of an answer.
-      createTime: (isUnchanged && !isRepeated && current.createTime) || now,
-      formerResponse: replacedBy({ ...current, comment: previousNote }),
+      formerResponse: replacedBy({ ...current, comment: previousNote ?? current.comment }),
       latestResponseCreateTime: latestAnswerTime(api, answerStore.value),
-      ...(meta && { meta }),
     },
-    ...(ticket && { ticket }),
-    ...(files.length && { files }),
-    ...(files.length &&
-      hasValue(current.attachementPoolID) && {
-        pool: { poolId: current.attachementPoolID, instanceID: current.instanceID },
-      }),
-  })
-  return undefined
+  }
+  if (meta) pendingAnswer.request.meta = meta
+  if (ticket) pendingAnswer.ticket = ticket
+  if (files?.length) {
+    pendingAnswer.files = files
+    const { attachementPoolID, instanceID } = current
+    if (hasValue(attachementPoolID)) pendingAnswer.pool = { poolId: attachementPoolID, instanceID }
+  }
+  return pendingAnswer
 }

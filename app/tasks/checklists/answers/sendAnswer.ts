@@ -47,16 +47,18 @@ export function outcomeOf(failure: RequestError, faults: Faults = {}): Outcome {
   return { kind: 'refused', reasons: reasons.length ? reasons : [error], existing }
 }
 
+/** Uploads the files of an answer. Returns the ticket with which the answer refers to them, or why it can't be sent. */
 async function sendFiles(
   waiting: PendingAnswer,
   storeUpload: (upload: AnswerUpload) => void,
 ): Promise<UploadTicket | Outcome> {
   const { request, files = [], pool } = waiting
-  const read = await Promise.all(files.map(answerFiles.read))
-  const available = read.filter(file => file !== undefined)
+  const loadedFiles = await Promise.all(files.map(answerFiles.read))
+  const available = loadedFiles.filter(file => file !== undefined)
   if (available.length < files.length) {
     const reasons = ['A photo is no longer on this device. Please take it again.']
-    return { kind: 'refused', reasons, existing: [], files: files.filter((_, at) => read[at]) }
+    const remainingFiles = files.filter((_, index) => loadedFiles[index])
+    return { kind: 'refused', reasons, existing: [], files: remainingFiles }
   }
 
   const { questID, item, checklistID, userID } = request
@@ -69,6 +71,7 @@ async function sendFiles(
   )
 }
 
+/** Sends an answer after its files. `storeUpload` stores their progress, so that the next attempt can resume it. */
 export async function sendAnswer(
   waiting: PendingAnswer,
   storeUpload: (upload: AnswerUpload) => void,
@@ -76,20 +79,21 @@ export async function sendAnswer(
   const { apiBase, request, responseTime, files } = waiting
   try {
     const ticket = files?.length ? await sendFiles(waiting, storeUpload) : waiting.ticket
+    // `sendFiles()` returns an outcome instead of a ticket if files are missing.
     if (typeof ticket === 'object') return ticket
-    const body = { ...request, ...(responseTime && { responseTime }), ...(ticket && { ticket }) }
+    const body = { ...request, responseTime: responseTime || undefined, ticket: ticket || undefined }
     const answer = await ajax(`${apiBase}/respond`, { quiet: true }).post<QuestRespondAnswer>(body)
     return { kind: 'taken', answer }
   } catch (failure) {
-    if (failure instanceof RequestError) {
-      // The server has deleted the uploaded files meanwhile: upload them again.
-      const isUploadExpired = failure.status === 410 && files?.length && waiting.ticket
-      return isUploadExpired
-        ? sendAnswer({ ...waiting, ticket: undefined, uploaded: 0 }, storeUpload)
-        : outcomeOf(failure, waiting)
+    if (!(failure instanceof RequestError)) {
+      // An error in the app itself: don't let this answer block the next ones forever.
+      console.error(failure)
+      if (!isFinalError(waiting)) return { kind: 'fault' }
+      return { kind: 'refused', reasons: [errorText(failure)], existing: [] }
     }
-    // An error in the app itself: don't let this answer block the next ones forever.
-    console.error(failure)
-    return isFinalError(waiting) ? { kind: 'refused', reasons: [errorText(failure)], existing: [] } : { kind: 'fault' }
+    // The server has deleted the uploaded files meanwhile: upload them again.
+    const isUploadExpired = failure.status === 410 && files?.length && waiting.ticket
+    if (isUploadExpired) return sendAnswer({ ...waiting, ticket: undefined, uploaded: 0 }, storeUpload)
+    return outcomeOf(failure, waiting)
   }
 }

@@ -2,7 +2,14 @@ import { sameId } from '@/core/text.ts'
 import type { ChecklistMeta, Quest, QuestResponse, QuestState } from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { isHeadline, questsBelow } from '@api/tasks/quests.ts'
-import { previousAnswerOf, checklistKey, type LocalAnswers, type Doubt, type ConfirmedAnswer } from './localAnswers.ts'
+import {
+  previousAnswerOf,
+  checklistKey,
+  type ConfirmedAnswer,
+  type Doubt,
+  type LocalAnswers,
+  type PendingAnswer,
+} from './localAnswers.ts'
 import type { ChecklistApi } from '../checklistApi.ts'
 import type { KeptFile } from './answerFiles.ts'
 
@@ -35,6 +42,7 @@ export const answerSummary = ({ activeUserID, state, response }: ShownAnswer) =>
   [activeUserID === undefined ? 'unset' : state, response ?? ''].join(' ')
 
 type PartialResponse = Partial<QuestResponse>
+/** Returns a text for comparing two answers. */
 const contentOf = ({ state, response, comment, activeUserID, createTime }: PartialResponse) =>
   [state, response ?? '', comment ?? '', activeUserID, createTime].join('\n')
 
@@ -44,13 +52,13 @@ const contentOf = ({ state, response, comment, activeUserID, createTime }: Parti
  */
 export function isNewer(
   { response, replaced = [] }: Omit<ConfirmedAnswer, 'place'>,
-  read: PartialResponse | undefined,
+  loadedAnswer: PartialResponse | undefined,
 ): boolean {
-  if (!read) return true
+  if (!loadedAnswer) return true
   const isReplaced = [response.formerResponse, ...replaced].some(
-    previous => previous && contentOf(previous) === contentOf(read),
+    previous => previous && contentOf(previous) === contentOf(loadedAnswer),
   )
-  return isReplaced || (response.createTime ?? 0) > (read.createTime ?? 0)
+  return isReplaced || (response.createTime ?? 0) > (loadedAnswer.createTime ?? 0)
 }
 
 /**
@@ -68,51 +76,83 @@ export function isNewer(
  * after the entry is loaded again, that is the newest answer (1).
  */
 export function currentAnswers({ apiBase, subject, checklist, responses }: ChecklistApi, local: LocalAnswers) {
-  const { quests, mode } = checklist
   const place = checklistKey(apiBase, subject)
-  const answers = new Map<string, ShownAnswer>()
-  // Finds the item that an answer belongs to. If the checklist was edited since, that is the item that replaced the
-  // answered one.
-  const questOf = (questID: Id) =>
-    quests.find(quest => sameId(quest.ID, questID)) ?? quests.find(quest => sameId(quest.formerQuestID, questID))
-  const keyOf = (quest: Quest, userID?: Id) => (mode === 'each' ? `${quest.ID} ${userID}` : String(quest.ID))
+  const isOfChecklist = (stored: { place: string }) => stored.place === place
+  const current: CurrentAnswers = {
+    quests: checklist.quests,
+    answers: new Map(),
+    keyOf: (quest, userID) => (checklist.mode === 'each' ? `${quest.ID} ${userID}` : String(quest.ID)),
+  }
+  for (const response of responses) addLoaded(current, response)
+  for (const confirmed of local.taken.filter(isOfChecklist)) addConfirmed(current, confirmed)
+  for (const queued of local.waiting.filter(isOfChecklist)) addQueued(current, queued, Boolean(queued.responseTime))
+  for (const held of local.held.filter(isOfChecklist)) addQueued(current, held, true)
+  for (const doubt of local.doubts.filter(isOfChecklist)) addDoubt(current, doubt)
+  return current
+}
 
+interface CurrentAnswers {
+  quests: Quest[]
+  answers: Map<string, ShownAnswer>
+  /** Returns the key of an item in `answers`. The user only matters if each recipient has to answer. */
+  keyOf: (quest: Quest, userID?: Id) => string
+}
+
+/**
+ * Returns the item that an answer belongs to. If the checklist was edited since, that is the item that replaced the
+ * answered one.
+ */
+function answeredQuest({ quests }: CurrentAnswers, questID: Id): Quest | undefined {
+  const sameQuest = quests.find(quest => sameId(quest.ID, questID))
+  return sameQuest ?? quests.find(quest => sameId(quest.formerQuestID, questID))
+}
+
+function addLoaded(current: CurrentAnswers, response: QuestResponse) {
+  const quest = answeredQuest(current, response.questID)
+  if (!quest) return
+  const key = current.keyOf(quest, response.userID)
   // Unless each recipient has to answer, the first answer to an item counts, as on the server. Other answers may exist
   // from a time when each recipient had to answer.
-  for (const response of responses) {
-    const quest = questOf(response.questID)
-    if (quest && !answers.has(keyOf(quest, response.userID))) answers.set(keyOf(quest, response.userID), response)
+  if (!current.answers.has(key)) current.answers.set(key, response)
+}
+
+function addConfirmed(current: CurrentAnswers, confirmed: ConfirmedAnswer) {
+  const { response } = confirmed
+  const quest = answeredQuest(current, response.questID)
+  if (!quest) return
+  const key = current.keyOf(quest, response.userID)
+  const loadedAnswer = current.answers.get(key) as PartialResponse | undefined
+  if (isNewer(confirmed, loadedAnswer)) current.answers.set(key, response)
+}
+
+/** Adds an answer that the server doesn't have yet. */
+function addQueued(current: CurrentAnswers, { request, files = [] }: PendingAnswer, isWaiting: boolean) {
+  const quest = answeredQuest(current, request.questID)
+  if (!quest) return
+  const { quests, answers, keyOf } = current
+  const { userID, activeUserID, state, response, comment, createTime, meta } = request
+  const answeredItems = isHeadline(quest) ? questsBelow(quests, quest) : [quest]
+  for (const item of answeredItems) {
+    const key = keyOf(item, userID)
+    const previous = answers.get(key) ?? unset
+    // Checking all items below a subheading keeps existing answers and notes.
+    const isBelow = item !== quest
+    if (isBelow && !isOpen(previous)) continue
+    const answer: ShownAnswer = { ...previous, userID, activeUserID, state, response, createTime, isWaiting }
+    answer.comment = isBelow ? previous.comment : comment
+    answer.pendingFiles = [...(previous.pendingFiles ?? []), ...files]
+    if (meta) answer.meta = meta
+    answers.set(key, answer)
   }
-  for (const taken of local.taken.filter(confirmed => confirmed.place === place)) {
-    const { response } = taken
-    const quest = questOf(response.questID)
-    const key = quest && keyOf(quest, response.userID)
-    if (key && isNewer(taken, answers.get(key) as PartialResponse | undefined)) answers.set(key, response)
-  }
-  for (const queued of [...local.waiting, ...local.held].filter(answer => answer.place === place)) {
-    const { request, files = [] } = queued
-    const isWaiting = Boolean(queued.responseTime) || local.held.includes(queued)
-    const quest = questOf(request.questID)
-    if (!quest) continue
-    const { userID, activeUserID, state, response, comment, createTime, meta } = request
-    const queuedFields = { userID, activeUserID, state, response, createTime, isWaiting }
-    for (const item of isHeadline(quest) ? questsBelow(quests, quest) : [quest]) {
-      const key = keyOf(item, userID)
-      const previous = answers.get(key) ?? unset
-      if (item !== quest && !isOpen(previous)) continue
-      const pendingFiles = [...(previous.pendingFiles ?? []), ...files]
-      const note = item === quest ? comment : previous.comment
-      answers.set(key, { ...previous, ...queuedFields, comment: note, ...(meta && { meta }), pendingFiles })
-    }
-  }
-  for (const doubt of local.doubts.filter(stored => stored.place === place)) {
-    const quest = questOf(doubt.questID)
-    const key = quest && keyOf(quest, doubt.userID)
-    const current = (key && answers.get(key)) || unset
-    // Show the implausible reading only if the item hasn't got another answer since, including "not needed".
-    if (key && answerSummary(current) === doubt.former) answers.set(key, { ...current, doubt })
-  }
-  return { answers, keyOf }
+}
+
+function addDoubt(current: CurrentAnswers, doubt: Doubt) {
+  const quest = answeredQuest(current, doubt.questID)
+  if (!quest) return
+  const key = current.keyOf(quest, doubt.userID)
+  const answer = current.answers.get(key) ?? unset
+  // Show the implausible reading only if the item hasn't got another answer since, including "not needed".
+  if (answerSummary(answer) === doubt.former) current.answers.set(key, { ...answer, doubt })
 }
 
 const recipientsOf = ({ recipients }: ChecklistApi) =>
@@ -123,8 +163,9 @@ export function progressOf(api: ChecklistApi, local: LocalAnswers): ChecklistMet
   const { answers, keyOf } = currentAnswers(api, local)
   const recipients = recipientsOf(api)
   const items = api.checklist.quests.filter(quest => !isHeadline(quest))
-  const people = api.checklist.mode === 'each' ? recipients : ['']
-  const states = items.flatMap(quest => people.map(userID => stateOf(answers.get(keyOf(quest, userID)) ?? unset)))
+  // If each recipient has to answer, all their answers count. Otherwise an item has one answer, whoever gives it.
+  const userIDs = api.checklist.mode === 'each' ? recipients : ['']
+  const states = items.flatMap(quest => userIDs.map(userID => stateOf(answers.get(keyOf(quest, userID)) ?? unset)))
   const count = (counted: QuestState) => states.filter(state => state === counted).length
   return {
     questCount: items.length,
@@ -137,10 +178,11 @@ export function progressOf(api: ChecklistApi, local: LocalAnswers): ChecklistMet
 }
 
 /** Whether any of these users, by default all recipients, has unanswered items. */
-export const hasUnansweredItems = (api: ChecklistApi, local: LocalAnswers, people = recipientsOf(api)): boolean =>
-  (people.length ? people : ['']).some(
-    userID => countAnswers(api.checklist.quests, answerLookup(api, local, userID)).open > 0,
-  )
+export function hasUnansweredItems(api: ChecklistApi, local: LocalAnswers, userIDs = recipientsOf(api)): boolean {
+  const hasOpenItems = (userID: string) => countAnswers(api.checklist.quests, answerLookup(api, local, userID)).open > 0
+  // Without recipients, the checklist is still answered by somebody.
+  return userIDs.length ? userIDs.some(hasOpenItems) : hasOpenItems('')
+}
 
 /** Returns a function that finds the answer to an item, as the viewer sees it. */
 export function answerLookup(api: ChecklistApi, local: LocalAnswers, viewer: Id): (quest: Quest) => ShownAnswer {
@@ -148,11 +190,13 @@ export function answerLookup(api: ChecklistApi, local: LocalAnswers, viewer: Id)
   const recipients = recipientsOf(api)
   const isRecipient = recipients.includes(String(viewer))
   return quest => {
-    const ownAnswer = answers.get(keyOf(quest, viewer))
-    if (ownAnswer || api.checklist.mode !== 'each' || isRecipient) return ownAnswer ?? unset
-    const done = recipients.filter(id => answers.get(keyOf(quest, id))?.state === 'done').length
-    if (!done) return unset
-    return { state: done < recipients.length ? 'partial' : 'done' }
+    const answer = answers.get(keyOf(quest, viewer))
+    if (answer) return answer
+    if (api.checklist.mode !== 'each' || isRecipient) return unset
+    // Each recipient has to answer, and the viewer is none of them: show the progress of all.
+    const doneCount = recipients.filter(id => answers.get(keyOf(quest, id))?.state === 'done').length
+    if (!doneCount) return unset
+    return { state: doneCount < recipients.length ? 'partial' : 'done' }
   }
 }
 
@@ -162,7 +206,8 @@ export function answerLookup(api: ChecklistApi, local: LocalAnswers, viewer: Id)
  */
 export function latestAnswerTime(api: ChecklistApi, local: LocalAnswers): number | 'unset' {
   const { answers } = currentAnswers(api, { ...local, waiting: [], held: [] })
-  return Math.max(0, ...[...answers.values()].map(({ createTime }) => createTime ?? 0)) || 'unset'
+  const times = [...answers.values()].map(({ createTime }) => createTime ?? 0)
+  return Math.max(0, ...times) || 'unset'
 }
 
 /** Returns the answer that is being replaced, in the format of requests. */

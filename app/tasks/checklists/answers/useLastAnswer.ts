@@ -13,7 +13,10 @@ const confirmTimeoutMs = 3000
  * Returns a function to call for each confirmed answer. It returns whether to ask now.
  */
 export function useLastAnswer(openItems: () => number, sending: () => PendingAnswer[], ask: () => void) {
-  /** `due`: the last answer is being sent. `asked`: the user was asked before the server had confirmed it. */
+  /**
+   * `none`: items are still open, or the question is settled. `due`: the last answer is being sent. `asked`: the user was
+   * asked before the server had confirmed it.
+   */
   let question: 'none' | 'due' | 'asked' = 'none'
   let timer: ReturnType<typeof setTimeout> | undefined
   onScopeDispose(() => clearTimeout(timer))
@@ -24,16 +27,21 @@ export function useLastAnswer(openItems: () => number, sending: () => PendingAns
     question = 'asked'
     ask()
   }
-  watch(openItems, (open, before) => {
+  watch(openItems, (openCount, previousCount) => {
     clearTimeout(timer)
-    const unsent = sending()
-    question = !open && before > 0 && unsent.length ? 'due' : 'none'
+    const unsentAnswers = sending()
+    const hasAnsweredLast = openCount === 0 && previousCount > 0 && unsentAnswers.length > 0
+    question = hasAnsweredLast ? 'due' : 'none'
     // After a problem, wait for the server: the form of a follow-up entry may open when the problem is confirmed.
-    if (unsent.every(({ request }) => request.state !== 'problem')) timer = setTimeout(askNow, confirmTimeoutMs)
+    const hasProblem = unsentAnswers.some(({ request }) => request.state === 'problem')
+    if (!hasProblem) timer = setTimeout(askNow, confirmTimeoutMs)
   })
+  // An answer is delayed, so there is probably no connection.
   watch(
     () => sending().filter(({ responseTime }) => responseTime).length,
-    (count, before) => count > before && askNow(),
+    (delayedCount, previousCount) => {
+      if (delayedCount > previousCount) askNow()
+    },
   )
 
   /**

@@ -51,8 +51,11 @@ export const withoutPartial = (state: ShownAnswer['state']): QuestState => (stat
 
 /** Returns the new state of a checklist item after a text was entered. Inspections are passed only by their buttons. */
 export function stateAfterText({ questType, response }: Quest, state: ShownAnswer['state'], text: string): QuestState {
-  if (text && state === 'unset' && questType !== 'status') return 'done'
-  return !text && state === 'done' && response !== 'optional' ? 'unset' : withoutPartial(state)
+  const isCompleted = text && state === 'unset' && questType !== 'status'
+  if (isCompleted) return 'done'
+  const isCleared = !text && state === 'done' && response !== 'optional'
+  if (isCleared) return 'unset'
+  return withoutPartial(state)
 }
 
 /**
@@ -71,14 +74,16 @@ export type AnswerValues = Pick<QuestResponse, 'state' | 'response' | 'comment' 
  * "done" to "unset" if the number was emptied.
  */
 export function normalizeAnswer(quest: Quest, answer: AnswerValues): AnswerValues {
-  const isDone = answer.state === 'done'
+  const { state, response } = answer
   if (quest.response === 'none') {
-    return { ...answer, response: answer.state === 'problem' || answer.state === 'skipped' ? answer.response : null }
+    // A problem or a skipped item may still have a text.
+    const canHaveText = state === 'problem' || state === 'skipped'
+    return { ...answer, response: canHaveText ? response : null }
   }
   if (quest.response !== 'number') return answer
-  const number = parseStoredNumber(answer.response)
+  const number = parseStoredNumber(response)
   if (number !== undefined) return { ...answer, response: String(number) }
-  return { ...answer, response: null, state: isDone ? 'unset' : answer.state }
+  return { ...answer, response: null, state: state === 'done' ? 'unset' : state }
 }
 
 /**

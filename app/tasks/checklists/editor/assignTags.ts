@@ -7,24 +7,25 @@ import { hasTag } from '../quests.ts'
 /** Returns the first checkpoint that still needs a tag. */
 export const nextWithoutTag = (quests: Quest[]) => quests.find(quest => needsTag(quest) && !hasTag(quest))
 
-const containsOther = (a = '', b = '') => Boolean(a && b && (a.includes(b) || b.includes(a)))
+/** Whether two codes are the same. One of them may be a URL that contains the other. */
+const isSameCode = (a = '', b = '') => Boolean(a && b && (a.includes(b) || b.includes(a)))
 
 /** Whether the previous or next item has this tag already: the user has probably scanned it twice. */
 function isTagOfNeighbour(quests: Quest[], checkpoint: Quest, tag: ScannedTag): boolean {
-  const at = quests.indexOf(checkpoint)
-  return [quests[at - 1], quests[at + 1]].some(quest => {
-    if (!quest) return false
+  const index = quests.indexOf(checkpoint)
+  const neighbours = [quests[index - 1], quests[index + 1]].filter(quest => quest !== undefined)
+  return neighbours.some(quest => {
     const { nfcID, smartTagID } = metaOf(quest)
-    return Boolean(nfcID && nfcID === tag.nfcID) || containsOther(smartTagID, tag.smartTagID)
+    const isSameNfcTag = Boolean(nfcID) && nfcID === tag.nfcID
+    return isSameNfcTag || isSameCode(smartTagID, tag.smartTagID)
   })
 }
 
 /** Returns why a tag can't be assigned to a checkpoint, or undefined if it can. */
 export function tagError(quests: Quest[], checkpoint: Quest | undefined, tag: ScannedTag): string | undefined {
   if (!checkpoint) return lang.t('Uh oh! There is no empty checkpoint to scan.', 'checklist')
-  if (!tag.nfcID && (needsNfc(checkpoint) || !tag.smartTagID)) {
-    return lang.t('Error scanning the code! Invalid or no nfcID.', 'checklist')
-  }
+  const hasUsableCode = tag.nfcID || (tag.smartTagID && !needsNfc(checkpoint))
+  if (!hasUsableCode) return lang.t('Error scanning the code! Invalid or no nfcID.', 'checklist')
   if (!isTagOfNeighbour(quests, checkpoint, tag)) return undefined
   return lang.t('Uh oh! You already used this code for an neighbouring checkpoint. Please use another!', 'checklist')
 }

@@ -24,7 +24,10 @@ export const followUpTexts = (): Record<FollowUpKind, string> => ({
 })
 
 /** Formats the minimum or maximum of a number in the user's language. Returns the text itself if it isn't a number. */
-export const boundText = (bound = '') => (parseStoredNumber(bound) ? lang.number(parseStoredNumber(bound)!) : bound)
+export function boundText(bound = ''): string {
+  const number = parseStoredNumber(bound)
+  return number ? lang.number(number) : bound
+}
 
 function numberText({ numberMin, numberMax }: QuestMeta): string {
   const bounds = { '%min': boundText(numberMin), '%max': boundText(numberMax) }
@@ -35,23 +38,27 @@ function numberText({ numberMin, numberMax }: QuestMeta): string {
 
 function statusText(quest: Quest): string {
   const { statusOption = 'y/n' } = metaOf(quest)
+  const optionsText = statusTexts()[statusOption]
   const kind = followUpKind(quest)
-  const no = statusOption.startsWith('y') ? lang.t('No', 'checklist') : lang.t('Not OK', 'checklist')
-  return [statusTexts()[statusOption], ...(kind ? [`${no} → ${followUpTexts()[kind]}`] : [])].join(' · ')
+  if (!kind) return optionsText
+  const noText = statusOption.startsWith('y') ? lang.t('No', 'checklist') : lang.t('Not OK', 'checklist')
+  return `${optionsText} · ${noText} → ${followUpTexts()[kind]}`
 }
 
-const tagText = (quest: Quest) =>
-  needsNfc(quest) ? lang.t('NFC tag required', 'checklist') : lang.t('QR tag or NFC tag required', 'checklist')
+function tagText(quest: Quest): string {
+  if (!needsTag(quest)) return ''
+  const requirement = needsNfc(quest)
+    ? lang.t('NFC tag required', 'checklist')
+    : lang.t('QR tag or NFC tag required', 'checklist')
+  return hasTag(quest) ? `${requirement} · ${lang.t('Tag setup completed', 'checklist')}` : requirement
+}
 
 /** Describes the kind of answer that an item expects, such as a number. Empty for a mere checkbox. */
 export function expectedAnswerText(quest: Quest): string {
   const { questType, response } = quest
   if (questType === 'status') return statusText(quest)
   if (questType === 'measurement') return lang.t('Measurement', 'checklist')
-  if (isCheckpoint(quest)) {
-    const parts = needsTag(quest) ? [tagText(quest), hasTag(quest) && lang.t('Tag setup completed', 'checklist')] : []
-    return parts.filter(Boolean).join(' · ')
-  }
+  if (isCheckpoint(quest)) return tagText(quest)
   if (questType === 'headline' || response === 'none') return ''
   if (response === 'number') return numberText(metaOf(quest))
   if (response === 'select') {

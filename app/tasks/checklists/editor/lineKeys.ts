@@ -19,5 +19,7 @@ export function keyAction(
 ): 'next' | 'remove' | undefined {
   if (key === 'Backspace') return isFilled || isFirst ? undefined : 'remove'
   if (!isFilled) return undefined
-  return key === 'Enter' || (key === 'Tab' && (isLast || (isEnd && isTyped))) ? 'next' : undefined
+  if (key === 'Enter') return 'next'
+  const isListContinued = isLast || (isEnd && isTyped)
+  return key === 'Tab' && isListContinued ? 'next' : undefined
 }

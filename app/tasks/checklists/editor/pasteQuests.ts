@@ -14,15 +14,19 @@ export interface PastedQuest {
 const keptElements = 'b, strong, i, em, u, a[href]'
 const blockElements = 'br, p, div, li, tr, td, th, h1, h2, h3, h4, h5, h6'
 
+/** Returns the HTML as a single line, with nothing but bold and other emphasized text, and links. */
 function oneLine(markup: string): string {
   const body = readMarkup(sanitizeHtml(markup))
+  // Keep the words apart that were in different lines.
   for (const block of body.querySelectorAll(blockElements)) {
     block.before(' ')
     block.after(' ')
   }
   for (const element of body.querySelectorAll('*')) {
     if (!element.matches(keptElements)) element.replaceWith(...element.childNodes)
-    for (const { name } of [...element.attributes]) if (name !== 'href') element.removeAttribute(name)
+    for (const { name } of [...element.attributes]) {
+      if (name !== 'href') element.removeAttribute(name)
+    }
   }
   return body.innerHTML.replace(/(\s|&nbsp;)+/g, ' ').trim()
 }
@@ -34,10 +38,13 @@ const responses: QuestResponseKind[] = ['none', 'optional', 'required', 'number'
  * field in its table row does.
  */
 function responseOf(text: HTMLElement): QuestResponseKind | undefined {
+  const responseOfElement = responses.find(response => response === text.dataset.response)
+  if (responseOfElement) return responseOfElement
   const row = text.closest('tr')
-  const field = row?.querySelector('.response-input')
-  const ofRow = field ? (field.hasAttribute('required') ? 'required' : 'optional') : 'none'
-  return responses.find(response => response === text.dataset.response) ?? (row ? ofRow : undefined)
+  if (!row) return undefined
+  const field = row.querySelector('.response-input')
+  if (!field) return 'none'
+  return field.hasAttribute('required') ? 'required' : 'optional'
 }
 
 /** Returns the content of a list item without nested lists, whose items are read separately. */
@@ -50,11 +57,14 @@ function withoutNestedLists(item: Element): string {
 function parseMarkup(markup: string): PastedQuest[] {
   const checklistTexts = [...readMarkup(markup).querySelectorAll<HTMLElement>('.quest-text')]
   if (checklistTexts.length) return checklistTexts.map(text => ({ text: text.innerHTML, response: responseOf(text) }))
+
   const body = cleanPaste(markup)
-  const rows = [...body.querySelectorAll('tr')]
-  if (rows.length) return rows.map(row => ({ text: row.cells[0]?.innerHTML ?? '' }))
-  const items = [...body.querySelectorAll('li')]
-  return items.length ? items.map(item => ({ text: withoutNestedLists(item) })) : [{ text: body.innerHTML }]
+  const tableRows = [...body.querySelectorAll('tr')]
+  if (tableRows.length) return tableRows.map(row => ({ text: row.cells[0]?.innerHTML ?? '' }))
+
+  const listItems = [...body.querySelectorAll('li')]
+  if (listItems.length) return listItems.map(item => ({ text: withoutNestedLists(item) }))
+  return [{ text: body.innerHTML }]
 }
 
 function parseLine(line: string): PastedQuest {
@@ -75,20 +85,29 @@ export function readPasted(markup: string, text: string): PastedQuest[] {
 /** Inserts the pasted items one after the other. Returns all items, and the last of the new ones. */
 export function insertPasted(checklist: Checklist, into: Quest, pasted: PastedQuest[]) {
   const quests = [...checklist.quests]
-  const isFree = isBlank(into)
+  const beginsInEmptyItem = isBlank(into)
+
+  /** Returns the empty item that a pasted one fills. Otherwise it is inserted as a new one. */
+  function findEmptyItem(index: number, previous: Quest): Quest | undefined {
+    if (!beginsInEmptyItem) return undefined
+    if (index === 0) return into
+    // New checklists begin with a few empty items, so the second pasted item fills the next one, too.
+    const next = quests[quests.indexOf(previous) + 1]
+    const canFillNext = index === 1 && next && !isFilled(next) && !isCheckpoint(next)
+    return canFillNext ? next : undefined
+  }
+
   let last = into
-  for (const [at, { text, response }] of pasted.entries()) {
+  for (const [index, { text, response }] of pasted.entries()) {
     const quest = `<p>${text}</p>`
-    const next = quests[quests.indexOf(last) + 1]
-    // New checklists begin with a few empty items, so the next empty one is filled, too.
-    const empty = isFree && [into, next && !isFilled(next) && !isCheckpoint(next) ? next : undefined][at]
-    if (empty) {
-      last = { ...empty, quest, response: response ?? empty.response }
+    const emptyItem = findEmptyItem(index, last)
+    if (emptyItem) {
+      last = { ...emptyItem, quest, response: response ?? emptyItem.response }
       last.meta = initQuestMeta(checklist, last)
-      quests.splice(quests.indexOf(empty), 1, last)
+      quests.splice(quests.indexOf(emptyItem), 1, last)
     } else {
-      const { questType, response: targetResponse } = into
-      last = addQuest({ ...checklist, quests }, { quest, questType, response: response ?? targetResponse }, last)
+      const fields = { quest, questType: into.questType, response: response ?? into.response }
+      last = addQuest({ ...checklist, quests }, fields, last)
     }
   }
   return { quests, last }

@@ -41,7 +41,10 @@ export function useQuests(checklist: Ref<Checklist>, defaultType: () => QuestTyp
     quests: quests.value.map(quest => toRaw(quest)),
   })
   function emitChange(next: Checklist) {
-    if (isNew.value && !next.quests.some(isFilled)) return void (emptyQuests.value = next.quests)
+    if (isNew.value && !next.quests.some(isFilled)) {
+      emptyQuests.value = next.quests
+      return
+    }
     lastEmitted.value = next
     checklist.value = next
   }
@@ -50,64 +53,81 @@ export function useQuests(checklist: Ref<Checklist>, defaultType: () => QuestTyp
 
   function change(quest: Quest, fields: Partial<Quest>) {
     const next = copyChecklist()
-    const at = indexOfQuest(next, quest)
-    if (at < 0) return
-    const changed = { ...next.quests[at]!, ...fields }
-    // Other types of answers need other settings: reset them.
-    if (fields.response) changed.meta = initQuestMeta(next, changed)
-    next.quests[at] = changed
+    const index = indexOfQuest(next, quest)
+    if (index < 0) return
+    const changedQuest = { ...next.quests[index]!, ...fields }
+    // Another kind of answer needs other settings: add their defaults.
+    if (fields.response) changedQuest.meta = initQuestMeta(next, changedQuest)
+    next.quests[index] = changedQuest
     isTyped = true
     emitChange(next)
   }
 
+  /** Adds an item after another one, or at the end, and opens it. */
   function add(fields: Partial<Quest>, after?: Quest) {
     const next = copyChecklist()
-    open(addQuest(next, fields, after && next.quests[indexOfQuest(next, after)]))
+    const previous = after && next.quests[indexOfQuest(next, after)]
+    open(addQuest(next, fields, previous))
     emitChange(next)
   }
 
+  /** Adds an item at the end of a checkpoint's section, and opens it. */
   function insert(checkpoint: Quest, questType: QuestType) {
     const next = copyChecklist()
-    open(insertQuestAfterCheckpoint(next, next.quests[indexOfQuest(next, checkpoint)]!, questType))
+    const copiedCheckpoint = next.quests[indexOfQuest(next, checkpoint)]!
+    open(insertQuestAfterCheckpoint(next, copiedCheckpoint, questType))
     emitChange(next)
   }
 
   function move(from: number, to: number) {
     const next = copyChecklist()
     if (to < 0 || to >= next.quests.length) return
-    next.quests.splice(to, 0, ...next.quests.splice(from, 1))
+    const movedQuests = next.quests.splice(from, 1)
+    next.quests.splice(to, 0, ...movedQuests)
     emitChange(next)
   }
 
   /** Removes an item. Returns the item after it, or else the last one. */
   function remove(quest: Quest): Quest | undefined {
     const next = copyChecklist()
-    const at = indexOfQuest(next, quest)
-    next.quests.splice(at, 1)
+    const index = indexOfQuest(next, quest)
+    next.quests.splice(index, 1)
     emitChange(next)
-    return next.quests[at] ?? next.quests.at(-1)
+    return next.quests[index] ?? next.quests.at(-1)
   }
 
   function paste(into: Quest, pasted: PastedQuest[]) {
     const next = copyChecklist()
-    const { quests, last } = insertPasted(next, next.quests[indexOfQuest(next, into)]!, pasted)
+    const copiedQuest = next.quests[indexOfQuest(next, into)]!
+    const { quests, last } = insertPasted(next, copiedQuest, pasted)
     open(last)
     emitChange({ ...next, quests })
   }
 
   /** Handles a key that was pressed in an item. Returns false if the browser should handle it. */
   function press(quest: Quest, key: string): boolean {
-    const at = indexOfQuest({ quests: quests.value }, quest)
-    const following = quests.value[at + 1]
-    const isEnd = !following || !isFilled(following)
-    const step = keyAction(key, { isFilled: isFilled(quest), isFirst: !at, isLast: !following, isEnd, isTyped })
-    if (step === 'next' && following && isEnd) open(following)
-    else if (step === 'next') add({ questType: defaultType(), response: quest.response }, quest)
-    else if (step === 'remove') {
-      open(quests.value[at - 1]!)
-      remove(quest)
+    const index = indexOfQuest({ quests: quests.value }, quest)
+    const nextQuest = quests.value[index + 1]
+    const isNextEmpty = nextQuest !== undefined && !isFilled(nextQuest)
+    const action = keyAction(key, {
+      isFilled: isFilled(quest),
+      isFirst: index === 0,
+      isLast: !nextQuest,
+      isEnd: !nextQuest || isNextEmpty,
+      isTyped,
+    })
+    switch (action) {
+      case 'next':
+        if (isNextEmpty) open(nextQuest)
+        else add({ questType: defaultType(), response: quest.response }, quest)
+        return true
+      case 'remove':
+        open(quests.value[index - 1]!)
+        remove(quest)
+        return true
+      default:
+        return false
     }
-    return Boolean(step)
   }
 
   return { quests, openKey, open, change, add, insert, move, remove, paste, press }

@@ -13,6 +13,7 @@ import {
   mdiPaperclip,
 } from '@mdi/js'
 import { answerFiles } from '../answers/answerFiles.ts'
+import type { AnswerInput } from '../answers/respond.ts'
 import { isOpen } from '../answers/shownAnswers.ts'
 import { stateIcons, stateText } from '../answers/stateTexts.ts'
 import { stateAfterFile, messageOf, withoutPartial } from '../answers/validateResponse.ts'
@@ -32,13 +33,14 @@ interface Question {
  */
 function explain(checklist: ShownChecklist, quest: Quest, question: Question, state?: QuestState, response?: string) {
   const previousNote = checklist.answerOf(quest).comment ?? ''
-  function give({ comment, files }: Reason) {
-    const isGiven = checklist.give(quest, {
-      state: state ?? withoutPartial(checklist.answerOf(quest).state),
-      files,
-      ...(comment !== previousNote && { comment, previousNote }),
-      ...(response && { response }),
-    })
+  function give({ comment, files }: Reason): string | undefined {
+    const input: AnswerInput = { state: state ?? withoutPartial(checklist.answerOf(quest).state), files }
+    if (comment !== previousNote) {
+      input.comment = comment
+      input.previousNote = previousNote
+    }
+    if (response) input.response = response
+    const isGiven = checklist.give(quest, input)
     return isGiven ? undefined : checklist.complaints[quest.ID!]?.map(messageOf).join(' ')
   }
   const about = `${checklist.place}_${quest.ID}_${state ?? 'note'}`
@@ -58,49 +60,61 @@ export function problemItem(checklist: ShownChecklist, quest: Quest, outOfRange?
 
 /** Returns the menu of an item in a checklist, with everything that the user can add besides the answer. */
 export function questMenu(checklist: ShownChecklist, quest: Quest, outOfRange?: string): MoreItem[] {
-  const state = () => withoutPartial(checklist.answerOf(quest).state)
-  const attach = async (source: FileSource) => {
-    const added = await answerFiles.choose(source)
-    if (!added.length || checklist.give(quest, { state: stateAfterFile(quest, state()), files: added })) return
-    // The item can't be answered yet. Keep the photo without an answer.
-    checklist.give(quest, { state: state(), files: added })
-  }
+  const items = [problemItem(checklist, quest, outOfRange), skipItem(checklist, quest)]
 
-  const skipped = lang.t('Not needed / skipped', 'checklist')
-  const note = lang.t('Add note', 'checklist')
-  const reason = lang.t('Please enter a reason', 'checklist')
   // Only these answers need a menu item to clear them: all others are cleared by a tap or an empty field. A scanned
   // checkpoint can't be cleared.
-  const isTapped = quest.questType === 'status' || (isCheckpoint(quest) && !needsTag(quest))
-  const staysAnswered = isTapped && !isOpen(checklist.answerOf(quest))
-  const canBeUnderWay = quest.questType === 'quest' || quest.questType === 'measurement'
-  return [
-    problemItem(checklist, quest, outOfRange),
-    {
-      text: skipped,
-      icon: mdiMinusCircleOutline,
-      run: () => explain(checklist, quest, { headline: skipped, label: reason, required: true }, 'skipped'),
-    },
-    ...(staysAnswered
-      ? [{ text: stateText('unset'), icon: stateIcons.unset, run: () => checklist.give(quest, { state: 'unset' }) }]
-      : []),
-    ...(canBeUnderWay
-      ? [
-          {
-            text: lang.t('In process', 'checklist'),
-            icon: mdiCircleSlice4,
-            run: () => checklist.give(quest, { state: 'process' }),
-          },
-        ]
-      : []),
-    {
-      text: note,
-      icon: mdiNoteEditOutline,
-      run: () => explain(checklist, quest, { headline: note, label: lang.t('Note', 'checklist') }),
-    },
-    ...(filePicker.hasCamera
-      ? [{ text: lang.t('Take Picture', 'attachments'), icon: mdiCameraOutline, run: () => attach('camera') }]
-      : []),
-    { text: lang.t('Add attachment', 'checklist'), icon: mdiPaperclip, run: () => attach('files') },
-  ]
+  const isClearedByMenu = quest.questType === 'status' || (isCheckpoint(quest) && !needsTag(quest))
+  if (isClearedByMenu && !isOpen(checklist.answerOf(quest))) {
+    items.push({
+      text: stateText('unset'),
+      icon: stateIcons.unset,
+      run: () => checklist.give(quest, { state: 'unset' }),
+    })
+  }
+  const canBeInProcess = quest.questType === 'quest' || quest.questType === 'measurement'
+  if (canBeInProcess) {
+    items.push({
+      text: lang.t('In process', 'checklist'),
+      icon: mdiCircleSlice4,
+      run: () => checklist.give(quest, { state: 'process' }),
+    })
+  }
+
+  items.push(noteItem(checklist, quest))
+  if (filePicker.hasCamera) {
+    items.push({
+      text: lang.t('Take Picture', 'attachments'),
+      icon: mdiCameraOutline,
+      run: () => attachFiles(checklist, quest, 'camera'),
+    })
+  }
+  items.push({
+    text: lang.t('Add attachment', 'checklist'),
+    icon: mdiPaperclip,
+    run: () => attachFiles(checklist, quest, 'files'),
+  })
+  return items
+}
+
+function skipItem(checklist: ShownChecklist, quest: Quest): MoreItem {
+  const text = lang.t('Not needed / skipped', 'checklist')
+  const question = { headline: text, label: lang.t('Please enter a reason', 'checklist'), required: true }
+  return { text, icon: mdiMinusCircleOutline, run: () => explain(checklist, quest, question, 'skipped') }
+}
+
+function noteItem(checklist: ShownChecklist, quest: Quest): MoreItem {
+  const text = lang.t('Add note', 'checklist')
+  const question = { headline: text, label: lang.t('Note', 'checklist') }
+  return { text, icon: mdiNoteEditOutline, run: () => explain(checklist, quest, question) }
+}
+
+/** Lets the user take photos or select files, and adds them to the answer. */
+async function attachFiles(checklist: ShownChecklist, quest: Quest, source: FileSource) {
+  const files = await answerFiles.choose(source)
+  if (!files.length) return
+  const currentState = () => withoutPartial(checklist.answerOf(quest).state)
+  const isGiven = checklist.give(quest, { state: stateAfterFile(quest, currentState()), files })
+  // The item can't be answered yet. Keep the photo without an answer.
+  if (!isGiven) checklist.give(quest, { state: currentState(), files })
 }
