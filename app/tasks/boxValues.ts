@@ -24,11 +24,12 @@ interface TreeValue {
 
 /** Returns the path of the selected tree node and the free text, such as "Lift > Cabin, behind the mirror". */
 function parseTreeJson(value: unknown, key?: string): string {
-  const places = parseJson<TreeValue>(value)
-  const [first] = places
-  const tree = key ?? first?.key
-  const path = first?.ID && tree ? tmToolType.getSpecialApiForKey(tree).getPathText(first.ID) : ''
-  return [path, ...places.map(({ freetext }) => freetext)].filter(Boolean).join(' ')
+  const selections = parseJson<TreeValue>(value)
+  const [first] = selections
+  const treeKey = key ?? first?.key
+  const path = first?.ID && treeKey ? tmToolType.getSpecialApiForKey(treeKey).getPathText(first.ID) : ''
+  const freeTexts = selections.map(({ freetext }) => freetext)
+  return [path, ...freeTexts].filter(Boolean).join(' ')
 }
 
 const nameOf = ({ type, ID }: { type: string; ID: Id }) =>
@@ -50,5 +51,7 @@ export function valueText({ type, value }: ActionBoxValue): string {
 export function boxAction(action: ActionBoxButton['action'], offered: TaskButton[]): TaskButton | undefined {
   const name = typeof action === 'string' ? action : (action as TaskAction | undefined)?.action
   const offeredButton = offered.find(button => button.action.action === name)
-  return offeredButton && typeof action === 'object' ? { ...offeredButton, action } : offeredButton
+  // An action that the box defines itself has its own fields.
+  if (offeredButton && typeof action === 'object') return { ...offeredButton, action }
+  return offeredButton
 }

@@ -14,8 +14,10 @@ export const chooseEditMode = (question: string) =>
 
 /** Opens the form of an entry. For a series, asks first whether only this occurrence is meant. */
 export async function editEntry(entry: TaskEvent): Promise<void> {
-  const editMode = isRepeating(entry)
-    ? await chooseEditMode(lang.t('Which tasks do you want to edit?', 'tasks'))
-    : undefined
-  if (editMode || !isRepeating(entry)) void router.push(editUrl(entry, editMode))
+  if (!isRepeating(entry)) {
+    void router.push(editUrl(entry))
+    return
+  }
+  const editMode = await chooseEditMode(lang.t('Which tasks do you want to edit?', 'tasks'))
+  if (editMode) void router.push(editUrl(entry, editMode))
 }

@@ -16,20 +16,20 @@ const withQuery = (path: string, query: Record<string, string>) => {
 export function createUrl(type: string, quorlID: Id, query: Record<string, string> = {}): string {
   if (type === 'REPAIR' || type === 'GUEST') return withQuery(`/${type.toLowerCase()}/create/${quorlID}/${type}`, query)
   if (type === 'WALK' || type === 'INSPECTION') return withQuery(`/walk/create/${quorlID}`, { type, ...query })
-  const tool = toolKeyOf(type, quorlID)
-  return tool
-    ? withQuery(`/tmTool/${tool}/create/${quorlID}`, { type, ...query })
-    : withQuery(`/tasks/create/${quorlID}`, query)
+  const toolKey = toolKeyOf(type, quorlID)
+  if (toolKey) return withQuery(`/tmTool/${toolKey}/create/${quorlID}`, { type, ...query })
+  return withQuery(`/tasks/create/${quorlID}`, query)
 }
 
 type EntryRef = Pick<TaskEvent, 'type' | 'taskID' | 'dayID' | 'quorlID'>
 
 /** Returns the URL of the form for an existing entry. For a series, `editMode` says which occurrences are edited. */
 export function editUrl({ type, taskID, dayID, quorlID }: EntryRef, editMode?: EditMode): string {
-  const place = [taskID, dayID || 0].join('/')
+  const occurrence = `${taskID}/${dayID || 0}`
   const mode = editMode ? `/${editMode}` : ''
-  if (type === 'REPAIR' || type === 'GUEST') return `/${type.toLowerCase()}/edit/${place}/${type}${mode}`
-  if (type === 'WALK' || type === 'INSPECTION') return `/walk/edit/${place}${mode}?type=${type}`
-  const tool = toolKeyOf(type, quorlID)
-  return tool ? `/tmTool/${tool}/edit/${place}${mode}?type=${encodeURIComponent(type)}` : `/tasks/edit/${place}${mode}`
+  if (type === 'REPAIR' || type === 'GUEST') return `/${type.toLowerCase()}/edit/${occurrence}/${type}${mode}`
+  if (type === 'WALK' || type === 'INSPECTION') return `/walk/edit/${occurrence}${mode}?type=${type}`
+  const toolKey = toolKeyOf(type, quorlID)
+  if (toolKey) return `/tmTool/${toolKey}/edit/${occurrence}${mode}?type=${encodeURIComponent(type)}`
+  return `/tasks/edit/${occurrence}${mode}`
 }

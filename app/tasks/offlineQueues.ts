@@ -18,7 +18,9 @@ export function startOfflineQueues() {
   // Changes that wait for a photo are sent as soon as it is uploaded.
   watch(
     () => answerStore.value.waiting.length,
-    (now, before) => now < before && void pendingChanges.send(),
+    (count, previousCount) => {
+      if (count < previousCount) void pendingChanges.send()
+    },
   )
   askBeforeLogout()
 }

@@ -48,11 +48,15 @@ export function repeat2Text({ repeat, deadline, startTime, quorlID = '' }: Repea
 /** Describes the repeat rule of a form. */
 export function repeatChoiceText(choice: RepeatValues, time: number) {
   const { useRepeats, repeatType, monthType, repeatRate, repeatdays, repeatEnd, dayInMonth } = choice
-  const isCounted = repeatType === 'monthly' && monthType === 'monthlyCount'
-  const type = !useRepeats ? 'noRepeat' : isCounted ? 'monthCount' : repeatType
+  const firstDate = new Date(time * 1000)
+  if (!useRepeats) return ruleText({ type: 'noRepeat', rate: repeatRate }, firstDate)
+
+  // On a weekday such as the second Friday, not on a day of the month.
+  const isByWeekday = repeatType === 'monthly' && monthType === 'monthlyCount'
+  const type = isByWeekday ? 'monthCount' : repeatType
   const dayOfWeek = weekdays.filter(day => repeatdays[day])
-  const text = ruleText({ type, rate: repeatRate, dayInMonth, dayOfWeek }, new Date(time * 1000))
-  return useRepeats && repeatEnd ? withEnd(text, new Date(repeatEnd * 1000)) : text
+  const text = ruleText({ type, rate: repeatRate, dayInMonth, dayOfWeek }, firstDate)
+  return repeatEnd ? withEnd(text, new Date(repeatEnd * 1000)) : text
 }
 
 export const isRepeating = ({ repeat }: Repeated) => Boolean(repeat) && repeat!.type !== 'noRepeat'

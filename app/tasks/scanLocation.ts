@@ -8,7 +8,8 @@ import { readTagCode, type SmartTag } from '@api/operations/tags.ts'
 /** Returns the location that a code contains as JSON. Label printers put backslashes before its quotes. */
 function locationInCode(code: string): Id | undefined {
   try {
-    return (JSON.parse(code.replace(/\\"/g, '"')) as { locationID?: Id } | null)?.locationID || undefined
+    const content = JSON.parse(code.replace(/\\"/g, '"')) as { locationID?: Id } | null
+    return content?.locationID || undefined
   } catch {
     return undefined
   }
@@ -18,7 +19,8 @@ function locationInCode(code: string): Id | undefined {
 async function locationOfTag(text: string): Promise<Id | undefined> {
   const code = smartTagCode(text) ?? readTagCode(text)
   if (!code) return undefined
-  return (await ajax('mobileTags/get').post<SmartTag>({ type: 'brisq', code })).locationID
+  const tag = await ajax('mobileTags/get').post<SmartTag>({ type: 'brisq', code })
+  return tag.locationID
 }
 
 /** Lets the user scan a code, and returns the location it stands for. Shows an error if the code is unknown. */
@@ -26,9 +28,9 @@ export async function scanLocation(): Promise<Id | undefined> {
   const code = await scanCode()
   if (!code) return undefined
   try {
-    const place = locationInCode(code) ?? (await locationOfTag(code))
-    if (!place) showUnknownCode()
-    return place
+    const locationID = locationInCode(code) ?? (await locationOfTag(code))
+    if (!locationID) showUnknownCode()
+    return locationID
   } catch (failure) {
     void errorHandler.errorMessage(failure)
     return undefined

@@ -25,10 +25,11 @@ export function withPendingActions(entry: TaskEvent): TaskEvent {
 
 function queueAction(entry: TaskEvent, button: TaskButton, result?: TaskResult) {
   const { taskID, dayID, type, title } = entry
+  const description = [actionText(button, type), plainText(result?.text ?? '')].filter(Boolean).join(' · ')
   return pendingChanges.addAndWait<StatusActionAnswer>({
     path: 'tasks2/doAction',
     body: actionRequest(entry, button, result),
-    title: lang.labelled(title, [actionText(button, type), plainText(result?.text ?? '')].filter(Boolean).join(' · ')),
+    title: lang.labelled(title, description),
     about: taskChangeKey(entry),
     isStep: true,
     after: [checklistKey('tm2/checklists', { taskID, dayID })],

@@ -45,8 +45,10 @@ const listOf = (entry: Offered, userID: Id, me: Id) =>
 
 /** Returns the action that the server offers after a checklist was completed. */
 export function actionAfterChecklist(actions: Record<string, TaskAction[]>, me: Id): TaskButton | undefined {
-  const [userID, list] = Object.entries(actions)[0] ?? []
-  return userID !== undefined && list?.[0] ? buttonOf(list[0], userID, me) : undefined
+  const [userID, offeredToUser] = Object.entries(actions)[0] ?? []
+  const action = offeredToUser?.[0]
+  if (userID === undefined || !action) return undefined
+  return buttonOf(action, userID, me)
 }
 
 export const actionsFor = (entry: Offered, recipientID: Id, me: Id) => listOf(entry, recipientID, me)
@@ -56,19 +58,20 @@ export const actionsFor = (entry: Offered, recipientID: Id, me: Id) => listOf(en
  * returns those, even if it is another user.
  */
 export function getUserActions(entry: Offered, me: Id): TaskButton[] {
-  const keys = Object.keys(entry.actions?.elements ?? {})
-  const key = keys.length === 1 ? keys[0]! : String(me)
-  return key === 'global' ? [] : listOf(entry, key, me)
+  const userIDs = Object.keys(entry.actions?.elements ?? {})
+  const userID = userIDs.length === 1 ? userIDs[0]! : String(me)
+  return userID === 'global' ? [] : listOf(entry, userID, me)
 }
 
 /** Returns the actions for the whole entry. If the user is the only recipient, omits those in the user's own list. */
 export function getGlobalActions(entry: Offered, me: Id): TaskButton[] {
-  const lists = entry.actions?.elements ?? {}
-  const isAlone = Object.keys(lists).length === 2 && lists[me]
-  const ownNames = isAlone ? listOf(entry, me, me).map(button => button.name) : []
-  return listOf(entry, 'global', me).filter(
-    button => !ownNames.includes(button.name) && !ownNames.includes(button.action.action),
-  )
+  const actionsByUser = entry.actions?.elements ?? {}
+  const globalButtons = listOf(entry, 'global', me)
+  // With two lists, one is "global", and the other one that of the only recipient.
+  const isOnlyRecipient = Object.keys(actionsByUser).length === 2 && actionsByUser[me]
+  if (!isOnlyRecipient) return globalButtons
+  const ownNames = listOf(entry, me, me).map(button => button.name)
+  return globalButtons.filter(({ name, action }) => !ownNames.includes(name) && !ownNames.includes(action.action))
 }
 
 const fieldsOf = ({ action }: TaskButton, ...types: GenericField['type'][]) =>
@@ -76,23 +79,30 @@ const fieldsOf = ({ action }: TaskButton, ...types: GenericField['type'][]) =>
 
 /** Returns all actions that the entry offers to the user. */
 export function offeredActions(entry: Offered, me: Id): TaskButton[] {
-  const all = Object.values(entry.actions?.elements ?? {}).flat()
-  const canRemindAll = all.filter(action => action.action === 'remind').length > 1
-  return [...getUserActions(entry, me), ...getGlobalActions(entry, me), ...(canRemindAll ? [remindAll] : [])]
+  const buttons = [...getUserActions(entry, me), ...getGlobalActions(entry, me)]
+  const allActions = Object.values(entry.actions?.elements ?? {}).flat()
+  const reminderCount = allActions.filter(({ action }) => action === 'remind').length
+  if (reminderCount > 1) buttons.push(remindAll)
+  return buttons
 }
 
 /** Status actions by priority: the first available one becomes the main button of an entry. */
 const likelyActions = ['accept', 'submitResult', 'do', 'finish', 'dispatch', 'dispatchWithChanges', 'markDone']
 
-export const mainAction = (buttons: TaskButton[]): TaskButton | undefined =>
-  likelyActions.flatMap(name => buttons.filter(button => button.name === name))[0]
+export function mainAction(buttons: TaskButton[]): TaskButton | undefined {
+  const mainName = likelyActions.find(name => buttons.some(button => button.name === name))
+  return buttons.find(({ name }) => name === mainName)
+}
 
+/** Returns the label of a button. The short one is for buttons in a row. */
 export function actionText({ name, userID }: TaskButton, type: string, short = false): string {
   const { section, tool } = kindOf(type)
   // For tools, "Give back" would be wrong: lost property is given back to its owner.
   if (tool && name === 'cancel') return lang.t('Decline', section)
-  const key = `${userID === 'global' ? 'global' : ''}${name}TaskAction${short ? 'Short' : ''}`
-  return lang.t(key, section)
+  // The keys of these texts are codes, such as "globaldoTaskActionShort".
+  const prefix = userID === 'global' ? 'global' : ''
+  const suffix = short ? 'Short' : ''
+  return lang.t(`${prefix}${name}TaskAction${suffix}`, section)
 }
 
 /** Whether the action needs input from the user. */
@@ -101,9 +111,11 @@ export const needsInput = (button: TaskButton) =>
   fieldsOf(button, 'hidden').length < (button.action.additionalFields ?? []).length
 
 /** Returns the field that asks for a new entry, if the action needs no other input. */
-export const requiredEntryField = (button: TaskButton) => {
-  const [post, ...otherFields] = (button.action.additionalFields ?? []).filter(({ type }) => type !== 'hidden')
-  return !button.action.needsResult && !otherFields.length && post?.type === 'post' ? post : undefined
+export function requiredEntryField({ action }: TaskButton): GenericField | undefined {
+  const visibleFields = (action.additionalFields ?? []).filter(({ type }) => type !== 'hidden')
+  const [firstField] = visibleFields
+  if (action.needsResult || visibleFields.length !== 1 || firstField?.type !== 'post') return undefined
+  return firstField
 }
 
 /** Returns the hidden fields of an action, which are sent without any input. */
@@ -117,15 +129,12 @@ export function actionRequest(
   { action, userID }: TaskButton,
   { text, ticket, additionalFields }: TaskResult = {},
 ): StatusActionRequest {
-  return {
-    action: action.action,
-    taskID,
-    dayID,
-    ...(userID === undefined ? {} : { userID }),
-    ...(text ? { result: text } : {}),
-    ...(ticket ? { ticket } : {}),
-    ...(additionalFields ? { additionalFields } : {}),
-  }
+  const request: StatusActionRequest = { action: action.action, taskID, dayID }
+  if (userID !== undefined) request.userID = userID
+  if (text) request.result = text
+  if (ticket) request.ticket = ticket
+  if (additionalFields) request.additionalFields = additionalFields
+  return request
 }
 
 /** Converts an entry to the format by which the server determines its status, too. */
@@ -140,6 +149,7 @@ const progressOf = ({ createrID, options, stateString, recipients }: TaskEvent):
   recipients: recipients.map(recipient => ({ userID: Number(recipient.recipientID), state: recipient.stateString })),
 })
 
+/** Returns the progress after an action. `userID` is the recipient for whom it is taken, or "global". */
 const progressAfter = (
   progress: TaskProgress,
   { action, userID = 'global' }: Pick<StatusActionRequest, 'action' | 'userID'>,
@@ -148,31 +158,38 @@ const progressAfter = (
 
 /** Predicts the status after an action. It is shown until the server has responded. */
 export function predictedState(entry: TaskEvent, { action, userID }: TaskButton, me: Id, now = new Date()) {
-  const after = progressAfter(progressOf(entry), { action: action.action, userID }, me)
-  return displayedState(taskStateOf(after), entry.deadline, now.getTime() / 1000)
+  const nextProgress = progressAfter(progressOf(entry), { action: action.action, userID }, me)
+  return displayedState(taskStateOf(nextProgress), entry.deadline, now.getTime() / 1000)
 }
 
 /** Predicts the state of an entry after queued actions, and the actions that the user can take next. */
-export function withActions(entry: TaskEvent, done: StatusActionRequest[], me: Id, now = new Date()): TaskEvent {
-  const after = done.reduce((progress, action) => progressAfter(progress, action, me), progressOf(entry))
-  const ownState = after.recipients.find(({ userID }) => sameId(userID, me))?.state
+export function withActions(entry: TaskEvent, queued: StatusActionRequest[], me: Id, now = new Date()): TaskEvent {
+  let progress = progressOf(entry)
+  for (const action of queued) progress = progressAfter(progress, action, me)
+
+  const recipients = entry.recipients.map((recipient, index) => {
+    const { state } = progress.recipients[index]!
+    if (state === recipient.stateString) return recipient
+    return { ...recipient, stateString: state, since: queued.at(-1)?.createTime }
+  })
+  const actions = nextActions(entry, progress, me)
+  return {
+    ...entry,
+    stateString: displayedState(taskStateOf(progress), entry.deadline, now.getTime() / 1000),
+    recipients,
+    actions: actions.length ? { length: 1, elements: { [me]: actions } } : { length: 0, elements: {} },
+  }
+}
+
+/** Returns the actions that a recipient can take, according to the expected progress. */
+function nextActions(entry: TaskEvent, progress: TaskProgress, me: Id): TaskAction[] {
+  const ownState = progress.recipients.find(({ userID }) => sameId(userID, me))?.state
   // Offer no actions for a pending entry: only the server knows whether the user can still accept it.
-  const next = ownState && ownState !== 'pending' && isOpenState(ownState) ? openActions[ownState] : []
+  if (!ownState || ownState === 'pending' || !isOpenState(ownState)) return []
   const fields = kindOf(entry.type, entry.quorlID).tool?.actionFields
-  const actions = next.map(action => ({
+  return openActions[ownState].map(action => ({
     action,
     needsResult: action === 'do' && Boolean(entry.options.needsResult),
     additionalFields: fields?.[action],
   }))
-  return {
-    ...entry,
-    stateString: displayedState(taskStateOf(after), entry.deadline, now.getTime() / 1000),
-    recipients: entry.recipients.map((recipient, at) => {
-      const { state } = after.recipients[at]!
-      return state === recipient.stateString
-        ? recipient
-        : { ...recipient, stateString: state, since: done.at(-1)?.createTime }
-    }),
-    actions: { length: Number(actions.length > 0), elements: actions.length ? { [me]: actions } : {} },
-  }
 }

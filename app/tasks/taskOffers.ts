@@ -47,18 +47,23 @@ export async function prefetchFormTrees() {
 }
 
 /** Returns the name of the intent that opens the form for a new entry of this type. */
-export const intentType = (type: string) =>
-  kindOf(type).tool ? `create_generic_${type}` : `create_${type === 'TODO' ? 'task' : type.toLowerCase()}`
+export function intentType(type: string): string {
+  if (kindOf(type).tool) return `create_generic_${type}`
+  return type === 'TODO' ? 'create_task' : `create_${type.toLowerCase()}`
+}
 
 /**
  * Returns menu items to create entries of these types, or of all types that the user may create. With `place`, only for
  * this hotel.
  */
 export function taskOffers(types?: string[], place?: Id): (CreateOffer & { type: string })[] {
-  return [...writableQuorls.value].flatMap(([type, all]) => {
-    const quorlIDs = place === undefined ? all : all.filter(ID => String(ID) === String(place))
-    if (!quorlIDs.length || (types && !types.includes(type))) return []
+  const offers: (CreateOffer & { type: string })[] = []
+  for (const [type, writableIDs] of writableQuorls.value) {
+    if (types && !types.includes(type)) continue
+    const quorlIDs = place === undefined ? writableIDs : writableIDs.filter(ID => String(ID) === String(place))
+    if (!quorlIDs.length) continue
     const url = (quorlID: Id) => createUrl(type, quorlID)
-    return { type, text: nameOf(type), icon: type, intent: intentType(type), quorlIDs, url }
-  })
+    offers.push({ type, text: nameOf(type), icon: type, intent: intentType(type), quorlIDs, url })
+  }
+  return offers
 }

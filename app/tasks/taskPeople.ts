@@ -67,20 +67,18 @@ const stepOf = ({ stateString }: TaskRecipient) => (recipientStateOrder as reado
  */
 function responsibleRecipients({ options, recipients }: Pick<TaskEvent, 'options' | 'recipients'>): TaskRecipient[] {
   const active = activeRecipients({ recipients })
-  const furthest = Math.max(...active.map(stepOf))
-  const startTime = Math.min(
-    ...active.flatMap(recipient => (stepOf(recipient) === furthest ? (recipient.since ?? 0) : [])),
-  )
+  if (options.finishType !== 'one') return active
+
+  const furthestStep = Math.max(...active.map(stepOf))
+  const furthestRecipients = active.filter(recipient => stepOf(recipient) === furthestStep)
+  const isInProcess = recipientStateOrder[furthestStep] === 'inProcess'
+  if (!isInProcess || !hasValue(options.needsAcception)) return furthestRecipients
+
   // A recipient who accepts a task after a colleague has begun it takes it over. One who had accepted it before leaves
   // it to the colleague.
-  const isLaterAcceptance = ({ stateString, since = 0 }: TaskRecipient) =>
-    hasValue(options.needsAcception) &&
-    stateString === 'inProgress' &&
-    recipientStateOrder[furthest] === 'inProcess' &&
-    since > startTime
-  return options.finishType === 'one'
-    ? active.filter(recipient => stepOf(recipient) === furthest || isLaterAcceptance(recipient))
-    : active
+  const startTime = Math.min(...furthestRecipients.map(({ since }) => since ?? 0))
+  const hasTakenOver = ({ stateString, since = 0 }: TaskRecipient) => stateString === 'inProgress' && since > startTime
+  return active.filter(recipient => furthestRecipients.includes(recipient) || hasTakenOver(recipient))
 }
 
 /**
@@ -88,10 +86,12 @@ function responsibleRecipients({ options, recipients }: Pick<TaskEvent, 'options
  * others. Empty if the user has to do it.
  */
 export function whoText(entry: Pick<TaskEvent, 'options' | 'recipients'>): string {
-  const [first, ...otherRecipients] = responsibleRecipients(entry).sort((a, b) => (b.since ?? 0) - (a.since ?? 0))
-  if (!first || [first, ...otherRecipients].some(recipient => people.isUser(recipient.recipientID))) return ''
-  const name = people.fromName(first.recipientID)
-  return otherRecipients.length ? `${name} +${otherRecipients.length}` : name
+  const responsible = responsibleRecipients(entry).sort((a, b) => (b.since ?? 0) - (a.since ?? 0))
+  const [latest] = responsible
+  if (!latest || responsible.some(({ recipientID }) => people.isUser(recipientID))) return ''
+  const name = people.fromName(latest.recipientID)
+  const otherCount = responsible.length - 1
+  return otherCount ? `${name} +${otherCount}` : name
 }
 
 /** Returns a text that says who of several recipients has to do the task. */
@@ -105,7 +105,6 @@ export function finishText({ type, options, recipients }: Pick<TaskEvent, 'type'
     })
   }
   if (section === 'repairs') return lang.t('All recipients have to fullfill the repair order', 'tasks')
-  return section === 'guestRequests'
-    ? lang.t('All recipients have to fullfill the guest request', 'tasks')
-    : lang.t('All recipients have to fullfill the task', 'tasks')
+  if (section === 'guestRequests') return lang.t('All recipients have to fullfill the guest request', 'tasks')
+  return lang.t('All recipients have to fullfill the task', 'tasks')
 }

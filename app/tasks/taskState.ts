@@ -82,22 +82,24 @@ export function doneSince({ stateString, recipients, history }: WithCompletion) 
  * deadline, which matters more.
  */
 export function ageText({ stateString, deadline, createTime }: TaskEvent, now = new Date()): string {
+  if (deadline || stateString === 'done') return ''
   const isOld = daysBeforeToday(createTime, now) > 1
-  return isOld && !deadline && stateString !== 'done' ? timeAgo(createTime, now.getTime()) : ''
+  return isOld ? timeAgo(createTime, now.getTime()) : ''
 }
 
 /** Returns a text such as "Priority: high". Empty for normal priority. */
-export const priorityText = ({ priority }: Pick<TaskEvent, 'priority'>): string =>
-  priority && priority !== 'normal'
-    ? lang.labelled(lang.t('Priority:', 'tasks'), lang.t(`priority_${priority}`, 'tasks'))
-    : ''
+export function priorityText({ priority }: Pick<TaskEvent, 'priority'>): string {
+  if (!priority || priority === 'normal') return ''
+  return lang.labelled(lang.t('Priority:', 'tasks'), lang.t(`priority_${priority}`, 'tasks'))
+}
 
 /** Returns the badges for deadline and status. An open entry with a deadline needs no status. */
 export function openBadges(entry: WithDeadline, now = new Date()): Badge[] {
-  const due = deadlineBadge(entry, now)
-  const state = entry.stateString
-  const says = !due || (state !== 'inProgress' && state !== 'expired')
-  return [...(due ? [due] : []), ...(says ? [stateBadge(state)] : [])]
+  const { stateString } = entry
+  const deadline = deadlineBadge(entry, now)
+  if (!deadline) return [stateBadge(stateString)]
+  const isImpliedByDeadline = stateString === 'inProgress' || stateString === 'expired'
+  return isImpliedByDeadline ? [deadline] : [deadline, stateBadge(stateString)]
 }
 
 /** Whether nobody has accepted an overdue entry: its status says only that it is overdue. */
@@ -140,8 +142,9 @@ export function occurrenceBadges(
 ): Badge[] {
   const { deadline } = entry
   const isOtherDay = deadline > 0 && isRepeating(entry) && dateDiffInDays(now, dateOf(deadline)) !== 0
-  const isSaid = !isDone(entry) || doneDaysAgo(entry, now) > 0
-  if (!isOtherDay || (isSaid && daysBeforeToday(deadline, now) < maxCountedDays)) return []
+  if (!isOtherDay) return []
+  const hasDayCount = !isDone(entry) || doneDaysAgo(entry, now) > 0
+  if (hasDayCount && daysBeforeToday(deadline, now) < maxCountedDays) return []
   return [{ text: dueTime(deadline, now), tone: 'open', isTime: true }]
 }
 

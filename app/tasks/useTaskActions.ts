@@ -48,34 +48,55 @@ function hasOpenItems(entry: TaskEvent, { userID = user.get()?.ID ?? 0 }: TaskBu
 
 /** Asks for confirmation before an action that can't simply be undone. Returns true if there is nothing to ask. */
 async function confirmAction(entry: TaskEvent, button: TaskButton, leavesItemsOpen: boolean): Promise<boolean> {
-  if (button.action.action === 'cancel') {
-    const decline = actionText(button, entry.type)
-    return confirmModal.ask({
-      headline: kindOf(entry.type).tool ? decline : lang.t('Give this back?', 'tasks'),
-      text: lang.t('You will no longer have to do it. The others still can.', 'tasks'),
-      yes: decline,
-      no: lang.t('Keep', 'tasks'),
-      danger: true,
-    })
-  }
-  if (button.action.action === 'reopen' && isPastOccurrence(entry)) {
+  const { action } = button.action
+  if (action === 'cancel') return confirmDecline(entry, button)
+  if (action === 'reopen' && isPastOccurrence(entry)) {
     const text = lang.list([stateText('done'), getDateTimeText(doneSince(entry))])
     return confirmModal.ask({ headline: entry.title, text, yes: actionText(button, entry.type) })
   }
-  const othersCount = button.userID === 'global' && button.action.action === 'do' ? openRecipients(entry).length : 0
-  if (!othersCount && !leavesItemsOpen) return true
-  const incomplete = lang.t('The checklist is not completed. Some checkpoints will be marked as not done.', 'tasks')
-  const forAll = lang.tn(
+  const isForAll = action === 'do' && button.userID === 'global'
+  const openCount = isForAll ? openRecipients(entry).length : 0
+  if (openCount) return confirmDoneForAll(entry, button, { openCount, leavesItemsOpen })
+  if (!leavesItemsOpen) return true
+  return confirmModal.ask({
+    headline: lang.t('Incomplete checklist', 'tasks'),
+    text: incompleteText(),
+    yes: lang.t('Continue', 'tasks'),
+    danger: true,
+  })
+}
+
+const incompleteText = () =>
+  lang.t('The checklist is not completed. Some checkpoints will be marked as not done.', 'tasks')
+
+function confirmDecline(entry: TaskEvent, button: TaskButton): Promise<boolean> {
+  const decline = actionText(button, entry.type)
+  return confirmModal.ask({
+    headline: kindOf(entry.type).tool ? decline : lang.t('Give this back?', 'tasks'),
+    text: lang.t('You will no longer have to do it. The others still can.', 'tasks'),
+    yes: decline,
+    no: lang.t('Keep', 'tasks'),
+    danger: true,
+  })
+}
+
+/** Asks before an entry is completed for all recipients. `openCount` is the number of those who haven't done it yet. */
+function confirmDoneForAll(
+  entry: TaskEvent,
+  button: TaskButton,
+  { openCount, leavesItemsOpen }: { openCount: number; leavesItemsOpen: boolean },
+): Promise<boolean> {
+  const doneText = lang.tn(
     'It will count as done for one person who has not done it yet.',
     'It will count as done for %count people who have not done it yet.',
-    othersCount,
+    openCount,
     'tasks',
-    { '%count': othersCount },
+    { '%count': openCount },
   )
   return confirmModal.ask({
-    headline: othersCount ? actionText(button, entry.type) : lang.t('Incomplete checklist', 'tasks'),
-    text: [othersCount ? forAll : '', leavesItemsOpen ? incomplete : ''].filter(Boolean).join(' '),
-    yes: othersCount ? actionText(button, entry.type) : lang.t('Continue', 'tasks'),
+    headline: actionText(button, entry.type),
+    text: leavesItemsOpen ? `${doneText} ${incompleteText()}` : doneText,
+    yes: actionText(button, entry.type),
     danger: leavesItemsOpen,
   })
 }
@@ -106,6 +127,7 @@ export function useTaskActions({ show, latest, sendFirst, reload, taken }: Actio
   const reminded = shallowReactive(new Set<string>())
   const reminderKey = (entry: TaskEvent, userID: Id = 'all') => `${taskKey(entry)} ${userID}`
 
+  /** Sends an action that needs no input. */
   async function send(entry: TaskEvent, button: TaskButton) {
     const shown = computed({ get: () => entry, set: show })
     const change = optimisticUpdateOrThrow(shown, () => statusAction(entry, button, hiddenFieldValues(button)), show)
@@ -149,28 +171,43 @@ export function useTaskActions({ show, latest, sendFirst, reload, taken }: Actio
     })
   }
 
-  /** `isAsked`: the user has already confirmed the action. */
-  async function act(shown: TaskEvent, button: TaskButton, isAsked = false): Promise<void> {
+  /** Asks for the input that an action needs, and sends it. */
+  async function sendWithInput(entry: TaskEvent, button: TaskButton) {
+    const changedEntry = await taskResultModal.open(entry, button).catch(() => undefined)
+    if (!changedEntry) return
+    if (isLeft) {
+      // Reload the new instance of the page.
+      events.emit('resumeApp', { forced: true })
+      return
+    }
+    show(changedEntry)
+    void taken?.()
+  }
+
+  async function takeAction(shown: TaskEvent, button: TaskButton, isConfirmed: boolean): Promise<void> {
+    // Queued actions are sent after the checklist answers anyway.
+    if (sendFirst && !isQueuedOffline(button) && !(await sendFirst())) return
+    if (button.action.action === 'dispatchWithChanges') return editEntry(shown)
+
+    // Only the current version says whether the checklist is complete. Without a connection, the displayed one has to do.
+    const latestEntry = isCompletion(button) ? await latest?.(shown).catch(() => undefined) : undefined
+    const entry = latestEntry ?? shown
+    const leavesItemsOpen = isCompletion(button) && hasOpenItems(entry, button)
+    if (!isConfirmed && !(await confirmAction(entry, button, leavesItemsOpen))) return
+
+    const entryField = requiredEntryField(button)
+    if (entryField) await sendWithEntry(entry, button, entryField)
+    else if (needsInput(button)) await sendWithInput(entry, button)
+    else await send(entry, button)
+  }
+
+  /** Takes an action, unless another one for this entry is in progress. `isConfirmed`: the user was already asked. */
+  async function act(shown: TaskEvent, button: TaskButton, isConfirmed = false): Promise<void> {
     const key = taskKey(shown)
     if (busy.has(key)) return
     busy.add(key)
     try {
-      if (sendFirst && !isQueuedOffline(button) && !(await sendFirst())) return
-      if (button.action.action === 'dispatchWithChanges') return await editEntry(shown)
-      const entry = (isCompletion(button) && (await latest?.(shown).catch(() => undefined))) || shown
-      const leavesItemsOpen = isCompletion(button) && hasOpenItems(entry, button)
-      if (!isAsked && !(await confirmAction(entry, button, leavesItemsOpen))) return
-      const post = requiredEntryField(button)
-      if (post) return await sendWithEntry(entry, button, post)
-      if (needsInput(button)) {
-        const changed = await taskResultModal.open(entry, button).catch(() => undefined)
-        if (!changed) return
-        if (isLeft) return void events.emit('resumeApp', { forced: true })
-        show(changed)
-        void taken?.()
-        return
-      }
-      await send(entry, button)
+      await takeAction(shown, button, isConfirmed)
     } finally {
       busy.delete(key)
     }
@@ -179,7 +216,9 @@ export function useTaskActions({ show, latest, sendFirst, reload, taken }: Actio
   return {
     act,
     isBusy: (entry: TaskEvent) => busy.has(taskKey(entry)),
-    isReminded: (entry: TaskEvent, { name, userID }: TaskButton) =>
-      name.startsWith('remind') && (reminded.has(reminderKey(entry)) || reminded.has(reminderKey(entry, userID))),
+    isReminded(entry: TaskEvent, { name, userID }: TaskButton): boolean {
+      if (!name.startsWith('remind')) return false
+      return reminded.has(reminderKey(entry)) || reminded.has(reminderKey(entry, userID))
+    },
   }
 }

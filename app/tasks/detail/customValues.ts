@@ -3,8 +3,11 @@ import { loadCustomFields } from '../types/dataTypes.ts'
 import { fieldText } from '../types/fieldText.ts'
 
 /** Returns the custom fields that have a value, in their defined order. */
-export const customValues = (fields: CustomField[], values: CustomFieldValue[]) =>
-  loadCustomFields(fields, values).flatMap(field => {
-    const text = fieldText(field, field.value)
-    return text ? [{ name: field.label, text, isMarkup: field.type === 'text' }] : []
-  })
+export function customValues(fields: CustomField[], values: CustomFieldValue[]) {
+  const rows = loadCustomFields(fields, values).map(field => ({
+    name: field.label,
+    text: fieldText(field, field.value),
+    isMarkup: field.type === 'text',
+  }))
+  return rows.filter(({ text }) => text)
+}

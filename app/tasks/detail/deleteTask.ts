@@ -41,16 +41,15 @@ function emitRemoved({ type }: TaskEvent, occurrences: Pick<TaskEvent, 'taskID' 
   invalidateLists()
 }
 
+/** Lets the user select the occurrences to delete in another dialog. */
 async function deleteDays(entry: TaskEvent): Promise<Deletion> {
   const dialog = openDialog(() => import('./AdvancedDeleteCtrl.vue'), { task: entry })
   const dayIDs = await dialog.result.catch(() => undefined)
   if (!dayIDs) return undefined
-  const { taskID } = entry
-  emitRemoved(
-    entry,
-    dayIDs.map(dayID => ({ taskID, dayID })),
-  )
-  return dayIDs.some(dayID => sameId(dayID, entry.dayID)) ? 'gone' : 'others'
+  const deletedOccurrences = dayIDs.map(dayID => ({ taskID: entry.taskID, dayID }))
+  emitRemoved(entry, deletedOccurrences)
+  const isDisplayedOneDeleted = dayIDs.some(dayID => sameId(dayID, entry.dayID))
+  return isDisplayedOneDeleted ? 'gone' : 'others'
 }
 
 /** Asks for confirmation to delete an entry that doesn't repeat. */

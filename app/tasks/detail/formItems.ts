@@ -29,19 +29,17 @@ function followUp(entry: TaskEvent, type: string, useTemplateID?: IntentInfos['u
 }
 
 /** Returns the kinds of follow-up entries that the user can create in a hotel: all kinds of tasks, and handovers. */
-const followUps = (quorlID: Id) => [
-  ...taskOffers(undefined, quorlID),
-  ...createOffers
-    .flatMap(offers => offers())
-    .filter(({ intent, quorlIDs }) => intent === 'create_handover' && quorlIDs.some(ID => sameId(ID, quorlID)))
-    .map(offer => ({ ...offer, type: 'HANDOVER' })),
-]
+function followUps(quorlID: Id) {
+  const allOffers = createOffers.flatMap(offers => offers())
+  const handoverOffers = allOffers.filter(
+    ({ intent, quorlIDs }) => intent === 'create_handover' && quorlIDs.some(ID => sameId(ID, quorlID)),
+  )
+  return [...taskOffers(undefined, quorlID), ...handoverOffers.map(offer => ({ ...offer, type: 'HANDOVER' }))]
+}
 
 async function chooseFollowUp(entry: TaskEvent) {
-  const type = await chooseOption(
-    lang.t('Follow-up', 'tasks'),
-    followUps(entry.quorlID).map(({ type: value, text, icon }) => ({ value, text, icon })),
-  )
+  const options = followUps(entry.quorlID).map(({ type: value, text, icon }) => ({ value, text, icon }))
+  const type = await chooseOption(lang.t('Follow-up', 'tasks'), options)
   if (type) followUp(entry, type)
 }
 
@@ -62,24 +60,31 @@ const createAnother = ({ type, quorlID, locationID, categoryID, locExtra, catExt
   requestEntry(type, { quorlID, locationID, categoryID, locExtra, catExtra })
 
 /** Menu items for the follow-up templates that the author has attached. */
-const attachedFollowUps = (entry: TaskEvent): MoreItem[] =>
-  entry.attachements.flatMap(({ role, item }) => {
+function attachedFollowUps(entry: TaskEvent): MoreItem[] {
+  const items: MoreItem[] = []
+  for (const { role, item } of entry.attachements) {
+    if (role !== 'template') continue
     const { ID, title = '', itemType = '' } = (item ?? {}) as Partial<Pick<TemplateRecord, 'ID' | 'title' | 'itemType'>>
     const type = itemType.toUpperCase()
-    if (role !== 'template' || !ID || !taskOffers([type], entry.quorlID).length) return []
-    return { text: title, icon: mdiArrowRightBottom, run: () => followUp(entry, type, ID) }
-  })
+    const canCreate = taskOffers([type], entry.quorlID).length > 0
+    if (ID && canCreate) items.push({ text: title, icon: mdiArrowRightBottom, run: () => followUp(entry, type, ID) })
+  }
+  return items
+}
 
 /** Menu items of a task that open a form, such as "Edit" or "Create a follow-up". */
-export const formItems = (entry: TaskEvent): MoreItem[] => [
-  ...(entry.rights.edit
-    ? [{ text: lang.t('Edit', 'tasks'), icon: mdiPencilOutline, run: () => editEntry(entry) }]
-    : []),
-  ...(followUps(entry.quorlID).length
-    ? [{ text: lang.t('Create a follow-up', 'tasks'), icon: mdiArrowRightBottom, run: () => chooseFollowUp(entry) }]
-    : []),
-  ...attachedFollowUps(entry),
-  ...(canCreateAnother(entry)
-    ? [{ text: anotherText(entry.type), icon: mdiContentDuplicate, run: () => createAnother(entry) }]
-    : []),
-]
+export function formItems(entry: TaskEvent): MoreItem[] {
+  const items: MoreItem[] = []
+  if (entry.rights.edit) {
+    items.push({ text: lang.t('Edit', 'tasks'), icon: mdiPencilOutline, run: () => editEntry(entry) })
+  }
+  if (followUps(entry.quorlID).length) {
+    const text = lang.t('Create a follow-up', 'tasks')
+    items.push({ text, icon: mdiArrowRightBottom, run: () => chooseFollowUp(entry) })
+  }
+  items.push(...attachedFollowUps(entry))
+  if (canCreateAnother(entry)) {
+    items.push({ text: anotherText(entry.type), icon: mdiContentDuplicate, run: () => createAnother(entry) })
+  }
+  return items
+}

@@ -17,27 +17,24 @@ function openStatistic({ taskID, dayID, quorlID, title, taskGroupID, repeat }: T
 
 /** Menu items for exports and analytics. */
 export function reportItems(entry: TaskEvent, askForAnalytics: () => unknown): MoreItem[] {
-  const exportsChecklist =
+  const items: MoreItem[] = [
+    { text: lang.t('PDF', 'tasks'), icon: mdiFilePdfBox, run: () => taskPdfModal.openForEntry(entry) },
+  ]
+  const canExportChecklist =
     Boolean(entry.clMeta) &&
     kindOf(entry.type).section === 'tasks' &&
     rights.hasAccess(entry.quorlID, 'tasks', 'checklistExport')
-  return [
-    { text: lang.t('PDF', 'tasks'), icon: mdiFilePdfBox, run: () => taskPdfModal.openForEntry(entry) },
-    exportsChecklist && {
-      text: lang.t('Export checklist', 'tasks'),
-      icon: mdiTableArrowDown,
-      run: () => exportChecklist(entry),
-    },
-    exportsChecklist &&
-      isRepeating(entry) && {
-        text: lang.t('Checklist completion', 'tasks'),
-        icon: mdiChartBar,
-        run: () => openStatistic(entry),
-      },
-    canBeIncluded(entry) && {
-      text: lang.t('Include in analytics', 'tasks'),
-      icon: mdiChartBoxPlusOutline,
-      run: askForAnalytics,
-    },
-  ].filter(item => item !== false)
+  if (canExportChecklist) {
+    const text = lang.t('Export checklist', 'tasks')
+    items.push({ text, icon: mdiTableArrowDown, run: () => exportChecklist(entry) })
+  }
+  if (canExportChecklist && isRepeating(entry)) {
+    const text = lang.t('Checklist completion', 'tasks')
+    items.push({ text, icon: mdiChartBar, run: () => openStatistic(entry) })
+  }
+  if (canBeIncluded(entry)) {
+    const text = lang.t('Include in analytics', 'tasks')
+    items.push({ text, icon: mdiChartBoxPlusOutline, run: askForAnalytics })
+  }
+  return items
 }

@@ -34,18 +34,15 @@ export const offeredDay = ({ d, startDayID, statusType }: RepeatDay): OfferedDay
 })
 
 /**
- * Whether the settings hide an occurrence. If several settings apply, the last one decides. Past occurrences that were
- * neither begun nor done are always visible.
+ * Whether the settings hide an occurrence. If several settings apply, the first one below decides. Past occurrences that
+ * were neither begun nor done are always visible.
  */
 function isHidden({ d, statusType }: OfferedDay, settings: RepeatSettings, now: Date): boolean {
-  const today = new Date(now).setHours(0, 0, 0, 0)
-  const criteria = [
-    [d > now, settings.ignoreFuture],
-    [statusType === 'done', settings.ignoreDone],
-    [d.getTime() === today, settings.ignoreToday],
-    [statusType === 'inProcess', settings.ignoreProcess],
-  ]
-  return criteria.findLast(([fits]) => fits)?.[1] ?? false
+  const startOfToday = new Date(now).setHours(0, 0, 0, 0)
+  if (statusType === 'inProcess') return settings.ignoreProcess
+  if (d.getTime() === startOfToday) return settings.ignoreToday
+  if (statusType === 'done') return settings.ignoreDone
+  return d > now && settings.ignoreFuture
 }
 
 /**

@@ -32,9 +32,13 @@ const actionTexts: Record<string, () => string> = {
   unpark: () => lang.t('Resumed by %names', 'activity'),
 }
 
-const rowText = ({ action = '', stateString }: TaskHistoryRow, type: string) =>
-  actionTexts[action === 'cancel' && kindOf(type).tool ? 'decline' : action]?.() ??
-  (stateString ? lang.labelled(stateText(stateString), '%names') : lang.t('Result by %names', 'activity'))
+function rowText({ action = '', stateString }: TaskHistoryRow, type: string): string {
+  // For tools, "Given back" would be wrong: lost property is given back to its owner.
+  const isDeclined = action === 'cancel' && kindOf(type).tool
+  const textOf = actionTexts[isDeclined ? 'decline' : action]
+  if (textOf) return textOf()
+  return stateString ? lang.labelled(stateText(stateString), '%names') : lang.t('Result by %names', 'activity')
+}
 
 /** Returns the history of an entry, from the latest action back to its creation. */
 export function historyOf(
@@ -42,19 +46,22 @@ export function historyOf(
   updates: TaskUpdate[],
 ): HistoryLine[] {
   const { type, history, createrID, createTime } = entry
-  const latest = latestResults(entry)
-  const changes = history.map(row => ({
-    userID: row.createrID,
-    text: rowText(row, type),
-    time: row.createTime,
-    ...(!latest.has(row) && { step: row }),
-    ...(isAboutAll(row) || sameId(row.userID, row.createrID) ? {} : { about: row.userID! }),
-  }))
+  const resultsBesideNames = latestResults(entry)
+  const steps = history.map((row): HistoryLine => {
+    const isForAnother = !isAboutAll(row) && !sameId(row.userID, row.createrID)
+    return {
+      userID: row.createrID,
+      text: rowText(row, type),
+      time: row.createTime,
+      about: isForAnother ? row.userID! : undefined,
+      step: resultsBesideNames.has(row) ? undefined : row,
+    }
+  })
   const edits = updates.map(({ userID, createTime: time }) => ({
     userID,
     text: lang.t('Changed by %names', 'activity'),
     time,
   }))
   const creation = { userID: createrID, text: lang.t('Created by %names', 'activity'), time: createTime }
-  return [...changes, ...edits, creation].sort((a, b) => b.time - a.time)
+  return [...steps, ...edits, creation].sort((a, b) => b.time - a.time)
 }

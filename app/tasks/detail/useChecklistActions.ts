@@ -38,10 +38,24 @@ export function useChecklistActions(
   const checklist = computed(() => (isWhole.value && entry.value ? getChecklistApi(entry.value) : undefined))
 
   // Update the rows of lists after each answer, since the user may return to one.
-  const progress = computed(() => checklist.value && JSON.stringify(progressOf(checklist.value, answerStore.value)))
-  watch(progress, (now, before) => {
-    if (now && before) events.emit('itemUpdated', { item: { ...entry.value, clMeta: JSON.parse(now) } })
+  const progressJson = computed(() => checklist.value && JSON.stringify(progressOf(checklist.value, answerStore.value)))
+  watch(progressJson, (progress, previousProgress) => {
+    const wasLoadedBefore = Boolean(previousProgress)
+    if (progress && wasLoadedBefore) {
+      events.emit('itemUpdated', { item: { ...entry.value, clMeta: JSON.parse(progress) } })
+    }
   })
+
+  /**
+   * Returns the action that completes the task for the user, among those that were offered before, and those that follow
+   * from having started the task by answering.
+   */
+  function findCompletion(task: TaskEvent): TaskButton | undefined {
+    const { taskID, dayID } = task
+    const startedTask = withActions(task, [{ taskID, dayID, action: 'process', userID: me }], me)
+    const ownActions = [...getUserActions(task, me), ...getUserActions(startedTask, me)]
+    return ownActions.find(({ action }) => action.action === 'do')
+  }
 
   return {
     checklist,
@@ -56,19 +70,12 @@ export function useChecklistActions(
     },
     /**
      * Asks the user after the last answer whether the task is done. Returns the action that completes it, or undefined.
-     * Without `actions` from the server, this looks among the actions that were offered before, and those that follow
-     * from having started the task by answering.
+     * `actions` are those that the server offers after the last answer. Without a connection, they aren't known.
      */
     async askWhetherDone(actions?: Record<string, TaskAction[]>): Promise<TaskButton | undefined> {
-      const ownActions = () => {
-        const { taskID, dayID } = entry.value!
-        const started = withActions(entry.value!, [{ taskID, dayID, action: 'process', userID: me }], me)
-        return [entry.value!, started].flatMap(task => getUserActions(task, me))
-      }
-      const next = actions
-        ? actionAfterChecklist(actions, me)
-        : ownActions().find(({ action }) => action.action === 'do')
-      return next && (await confirmDone()) ? next : undefined
+      const completion = actions ? actionAfterChecklist(actions, me) : findCompletion(entry.value!)
+      if (!completion || !(await confirmDone())) return undefined
+      return completion
     },
   }
 }

@@ -10,7 +10,7 @@ import type { ChecklistApi } from '../checklists/checklistApi.ts'
 import { respond, answeredChecklist } from '../checklists/answers/respond.ts'
 import { isOpen } from '../checklists/answers/shownAnswers.ts'
 
-const day = 86_400
+const secondsPerDay = 86_400
 
 /** Returns the latest earlier occurrence that somebody has worked on. */
 const lastTaskOf = (events: TaskEvent[], { deadline }: Pick<TaskEvent, 'deadline'>): TaskEvent | undefined =>
@@ -24,8 +24,8 @@ export function matchEarlierAnswers(
 ): [Quest, QuestResponse][] {
   const pairs: [Quest, QuestResponse][] = []
   for (const response of earlier.responses) {
-    const at = earlier.quests.findIndex(quest => sameId(quest.ID, response.questID))
-    const quest = quests[at]
+    const position = earlier.quests.findIndex(({ ID }) => sameId(ID, response.questID))
+    const quest = quests[position]
     // From here on, the checklists differ.
     if (!quest) break
     if (quest.questType !== 'headline' && isUnanswered(quest)) pairs.push([quest, response])
@@ -50,8 +50,8 @@ export function useEarlierAnswers(
       locationID,
       showDone: '1',
       showExpired: '0',
-      periodStart: getDateText(deadline - 7 * day, '', true),
-      periodEnd: getDateText(deadline + day, '', true),
+      periodStart: getDateText(deadline - 7 * secondsPerDay, '', true),
+      periodEnd: getDateText(deadline + secondsPerDay, '', true),
     }
     const answer = await ajax('tasks2.json', { quiet: true }).post<TaskListAnswer>(request)
     lastTask.value = lastTaskOf(answer.events ?? [], { deadline })
@@ -73,14 +73,19 @@ export function useEarlierAnswers(
       if (!api || !lastTask.value) return
       const { taskID, dayID } = lastTask.value
       const { event } = await ajax('tasks2/detail').post<TaskDetailAnswer>({ taskID, dayID, background: true })
-      const earlier = event.attachements.find(({ role }) => role === 'checklist')?.item as Checklist | undefined
+      const earlierChecklist = event.attachements.find(({ role }) => role === 'checklist')?.item as
+        Checklist | undefined
+
       const { answerOf } = answeredChecklist(api)
-      const pairs = matchEarlierAnswers(
-        { quests: earlier?.quests ?? [], responses: event.clResponses ?? [] },
+      const answersToCopy = matchEarlierAnswers(
+        { quests: earlierChecklist?.quests ?? [], responses: event.clResponses ?? [] },
         api.checklist.quests,
         quest => isOpen(answerOf(quest)),
       )
-      for (const [quest, { response, comment }] of pairs) respond(api, quest, { state: 'unset', response, comment })
+      for (const [quest, { response, comment }] of answersToCopy) {
+        // Copy only the text. The user still has to check the item.
+        respond(api, quest, { state: 'unset', response, comment })
+      }
       lastTask.value = undefined
     })
 

@@ -9,19 +9,20 @@ import { taskChangeKey, withPendingActions } from '../statusAction.ts'
 import { pinOccurrence } from './pinOccurrence.ts'
 
 const path = 'tasks2/detail'
-const stepsOf = (entry?: TaskEvent) => entry?.history.length ?? 0
+const countSteps = (entry?: TaskEvent) => entry?.history.length ?? 0
 
 /** Loads one occurrence of an entry. */
 export function useTaskEntry({ taskID, dayID }: { taskID: Id; dayID: Id }) {
   const body: TaskDetailRequest = { taskID, dayID }
   const row = tappedEntry(taskID, dayID)
   // Entries with a new notification are prefetched, so the cached details may be newer than the tapped row.
-  const isBehind = stepsOf(row) < stepsOf(ajax(path).getStored<TaskDetailAnswer>(body)?.event)
+  const cachedEntry = ajax(path).getStored<TaskDetailAnswer>(body)?.event
+  const isRowOutdated = countSteps(row) < countSteps(cachedEntry)
   const resource = useEntry<TaskDetailAnswer, 'event'>({
     path,
     body,
     key: 'event',
-    row: isBehind ? undefined : row,
+    row: isRowOutdated ? undefined : row,
     // Keep the cached files: those of a list row lack the entries that they link to.
     mergeRow: (cached, row) => ({ ...cached, ...row, attachements: cached.attachements }),
     nameOf: entry => ({

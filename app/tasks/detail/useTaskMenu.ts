@@ -27,9 +27,8 @@ export function useTaskMenu({ entry, reload, leave, askForAnalytics }: MenuConte
   const muting = useMuting(
     () => {
       const { taskID, dayID, roles } = entry.value ?? {}
-      return taskID && dayID !== undefined && roles
-        ? { path: 'tasks2', name: { taskID, dayID }, roles, canMute: true }
-        : undefined
+      if (!taskID || dayID === undefined || !roles) return undefined
+      return { path: 'tasks2', name: { taskID, dayID }, roles, canMute: true }
     },
     () => reload(true),
   )
@@ -49,19 +48,19 @@ export function useTaskMenu({ entry, reload, leave, askForAnalytics }: MenuConte
   const items = computed((): MoreItem[] => {
     const task = entry.value
     if (!task) return []
-    return [
+    const menu = [
       ...formItems(task),
       ...memorizeItems(savedItemTypeOf(task), task),
       ...announceItems({ ...task, itemType: notificationTypeOf(task) }),
       ...muting.items.value,
-      ...(task.rights.park && selectableParkingStates(task.quorlID).length
-        ? [{ text: lang.t('Park repair', 'home'), icon: mdiCarBrakeParking, run: () => park(task) }]
-        : []),
-      ...reportItems(task, askForAnalytics),
-      ...((task.rights.delete ?? task.rights.edit)
-        ? [{ text: lang.t('Delete', 'tasks'), icon: mdiTrashCanOutline, danger: true, run: remove }]
-        : []),
     ]
+    if (task.rights.park && selectableParkingStates(task.quorlID).length) {
+      menu.push({ text: lang.t('Park repair', 'home'), icon: mdiCarBrakeParking, run: () => park(task) })
+    }
+    menu.push(...reportItems(task, askForAnalytics))
+    const canDelete = task.rights.delete ?? task.rights.edit
+    if (canDelete) menu.push({ text: lang.t('Delete', 'tasks'), icon: mdiTrashCanOutline, danger: true, run: remove })
+    return menu
   })
 
   return { items, mutedBy: muting.mutedBy }

@@ -5,6 +5,7 @@ import { reportModal } from '@/entries/reports/reportModal.ts'
 import { scheduledDaysOf, canScheduleReports, needsDays, type ReportOffer } from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'
 import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
+import type { FieldOption } from '@/ui/forms/formFields.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
 import type { ChecklistExportRequest } from '@api/tasks/checklistStatistic.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
@@ -13,18 +14,23 @@ import { wholePeriod, exportPeriods, periodParams } from './exportPeriod.ts'
 
 const path = 'tmExport/checklist'
 
+/** Which answers to export: of one occurrence, of the whole series, or of all entries made from the same template. */
 type Reach = 'day' | 'repeats' | 'template'
-const reachOf = (reach: Reach) => ({ withRepeats: reach !== 'day', allFromTemplate: reach === 'template' })
+const reachParams = (reach: Reach) => ({ withRepeats: reach !== 'day', allFromTemplate: reach === 'template' })
 
 const subjectOf = ({ taskID, dayID }: TaskEvent) => ({ taskID, dayID })
 
 /** Whether other occurrences of the series, or other entries from the same template, may have answers, too. */
 const hasMore = (entry: TaskEvent) => isRepeating(entry) || Boolean(entry.templateID)
 
-/**
- * Returns the options to export the answers to a checklist: those of one occurrence, of the whole series, or of all
- * entries made from the same template.
- */
+function reachOptions(entry: TaskEvent): FieldOption[] {
+  const options = [{ value: 'day', label: lang.t('This day', 'tasks') }]
+  if (isRepeating(entry)) options.push({ value: 'repeats', label: lang.t('All days', 'tasks') })
+  if (entry.templateID) options.push({ value: 'template', label: lang.t('All from this template', 'tasks') })
+  return options
+}
+
+/** Returns the options to export the answers to a checklist. */
 const checklistReport = (entry: TaskEvent): ReportOffer<{ reach: Reach; period: ChosenPeriod }> => ({
   headline: lang.t('Export checklist', 'tasks'),
   formats: ['xlsx', 'csv'],
@@ -34,11 +40,7 @@ const checklistReport = (entry: TaskEvent): ReportOffer<{ reach: Reach; period: 
       name: 'reach',
       type: 'radio',
       label: lang.t('Which answers', 'tasks'),
-      options: [
-        { value: 'day', label: lang.t('This day', 'tasks') },
-        ...(isRepeating(entry) ? [{ value: 'repeats', label: lang.t('All days', 'tasks') }] : []),
-        ...(entry.templateID ? [{ value: 'template', label: lang.t('All from this template', 'tasks') }] : []),
-      ],
+      options: reachOptions(entry),
     },
     reach !== 'day' && {
       name: 'period',
@@ -53,7 +55,7 @@ const checklistReport = (entry: TaskEvent): ReportOffer<{ reach: Reach; period: 
         reportName: entry.title,
         reportType: 'taskExport',
         quorlID: entry.quorlID,
-        meta: { filters: { subject: subjectOf(entry), ...reachOf(reach), ...scheduledDaysOf(period) } },
+        meta: { filters: { subject: subjectOf(entry), ...reachParams(reach), ...scheduledDaysOf(period) } },
       })
     : undefined,
   request: ({ reach, period }) => ({
@@ -62,17 +64,22 @@ const checklistReport = (entry: TaskEvent): ReportOffer<{ reach: Reach; period: 
     body: {
       subject: subjectOf(entry),
       ...(reach === 'day' ? { duration: 'all' } : periodParams(period)),
-      ...reachOf(reach),
+      ...reachParams(reach),
     } satisfies ChecklistExportRequest,
   }),
 })
 
 /** Exports the answers to an entry's checklist as a table. Opens a dialog first if there is anything to choose. */
 export async function exportChecklist(entry: TaskEvent) {
-  if (hasMore(entry) || canScheduleReports('tasks', entry.quorlID)) return void reportModal.open(checklistReport(entry))
+  const hasOptions = hasMore(entry) || canScheduleReports('tasks', entry.quorlID)
+  if (hasOptions) {
+    reportModal.open(checklistReport(entry))
+    return
+  }
   const request: ChecklistExportRequest = { subject: subjectOf(entry), duration: 'all' }
   try {
-    await saveExportFile(await ajax(path, { timeoutMs: fileTimeoutMs }).post<unknown>(request), entry.title)
+    const file = await ajax(path, { timeoutMs: fileTimeoutMs }).post<unknown>(request)
+    await saveExportFile(file, entry.title)
   } catch (failure) {
     void errorHandler.errorMessage(failure)
   }

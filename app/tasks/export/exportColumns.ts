@@ -29,7 +29,7 @@ export function exportName(type: string, tool?: TmToolRecord, place = ''): strin
     REPAIR: () => lang.t('Repairs', 'repairs'),
     GUEST: () => lang.t('GuestRequests', 'guestRequests'),
   }
-  return [names[type]?.() ?? tool?.name ?? type, place, formatDate(new Date(), 'dd.MM.yyyy_HH-mm')]
-    .filter(Boolean)
-    .join('_')
+  const listName = names[type]?.() ?? tool?.name ?? type
+  const time = formatDate(new Date(), 'dd.MM.yyyy_HH-mm')
+  return [listName, place, time].filter(Boolean).join('_')
 }

@@ -22,12 +22,12 @@ export const wholePeriod: ChosenPeriod = { name: 'overall', from: null, to: null
 export const isPeriodComplete = ({ name, from, to }: ChosenPeriod) =>
   Boolean(name) && (name !== 'custom' || Boolean(from && to))
 
-export const periodParams = ({
-  name,
-  from,
-  to,
-}: ChosenPeriod): Pick<ChecklistExportRequest, 'duration' | 'minDate' | 'maxDate'> => ({
-  duration: !name || name === 'overall' ? 'all' : name,
-  ...(from && { minDate: getDateText(from, '', true) }),
-  ...(to && { maxDate: getDateText(to, '', true) }),
-})
+type PeriodParams = Pick<ChecklistExportRequest, 'duration' | 'minDate' | 'maxDate'>
+
+/** Converts a period to the format of requests. */
+export function periodParams({ name, from, to }: ChosenPeriod): PeriodParams {
+  const params: PeriodParams = { duration: !name || name === 'overall' ? 'all' : name }
+  if (from) params.minDate = getDateText(from, '', true)
+  if (to) params.maxDate = getDateText(to, '', true)
+  return params
+}

@@ -16,24 +16,26 @@ interface PrintedList {
 export const taskPdfModal = {
   openForEntry({ taskID, dayID, quorlID, type, title, clMeta }: TaskEvent) {
     const hasChecklist = Boolean(clMeta)
-    const comesByItself = kindOf(type).section === 'tasks' && canScheduleReports('tasks', quorlID)
+    const canBeScheduled = kindOf(type).section === 'tasks' && canScheduleReports('tasks', quorlID)
     return pdfModal.open({
       kind: 'task',
       quorlID,
       path: 'tasks2/showPDFVersion',
       body: { taskID, dayID, type, filters: { taskID, dayID }, hasChecklist },
       missingParts: hasChecklist ? [] : ['checklist', 'checklistDetails'],
-      report: comesByItself
+      report: canBeScheduled
         ? { reportName: title, reportType: 'taskPDF', quorlID, meta: { filters: { taskID, dayID } } }
         : undefined,
     })
   },
-  openForList: ({ filters, type, sections }: PrintedList) =>
-    pdfModal.open({
+  openForList({ filters, type, sections }: PrintedList) {
+    const coversSeveralHotels = !filters.quorlID && quorls.size() > 1
+    return pdfModal.open({
       kind: 'task',
       quorlID: filters.quorlID || undefined,
-      pageHeaderText: filters.quorlID || quorls.size() < 2 ? undefined : lang.t('All properties', 'statistic'),
+      pageHeaderText: coversSeveralHotels ? lang.t('All properties', 'statistic') : undefined,
       path: 'tasks2/showListPDFVersion',
       body: { type, filters, hasChecklist: false, sections: Object.fromEntries(sections.map(name => [name, name])) },
-    }),
+    })
+  },
 }

@@ -20,29 +20,39 @@ interface Chosen {
 export const exportQuorls = (product: string) =>
   membership.getSortedQuorls().filter(({ ID }) => membership.hasProduct(product, ID))
 
-/** Export of a hotel's entries as a table: by default of the displayed hotel, if possible, else of the user's own. */
-export function taskReport(type: string, places: QuorlRecord[], shown?: Id, tool?: TmToolRecord): ReportOffer<Chosen> {
-  const placeOf = (quorlID?: Id) => places.find(({ ID }) => sameId(ID, quorlID)) ?? places[0]!
+/**
+ * Export of a hotel's entries as a table: by default of the displayed hotel, if possible, else of the user's own.
+ * `exportableQuorls` are the hotels that can be selected.
+ */
+export function taskReport(
+  type: string,
+  exportableQuorls: QuorlRecord[],
+  displayedQuorl?: Id,
+  tool?: TmToolRecord,
+): ReportOffer<Chosen> {
+  const findQuorl = (quorlID?: Id) => exportableQuorls.find(({ ID }) => sameId(ID, quorlID)) ?? exportableQuorls[0]!
+  // A tool can have other fields in each hotel.
   const toolIn = (quorlID: Id) => (tool && quorls.getTmToolByKey(tool.key, quorlID)) || tool
-  const hasSeveral = quorls.size() > 1
+  const hasSeveralHotels = quorls.size() > 1
+  /** Returns all columns that a hotel has, each with whether it is selected by default. */
   const columnsOf = ({ ID }: QuorlRecord) => defaultColumns(toolIn(ID))
-  const columns: ReturnType<typeof defaultColumns> = Object.assign({}, ...places.map(columnsOf))
+  const columns: ReturnType<typeof defaultColumns> = Object.assign({}, ...exportableQuorls.map(columnsOf))
   return {
     headline: lang.t('Export', 'tasks'),
     formats: ['xlsx', 'csv'],
     staysOpen: true,
     chosen: {
-      quorlID: String(placeOf(shown).ID),
+      quorlID: String(findQuorl(displayedQuorl).ID),
       taskType: '',
       period: noPeriod,
       columns: Object.keys(columns).filter(key => columns[key]),
     },
     fields: ({ quorlID }) => [
-      hasSeveral && {
+      hasSeveralHotels && {
         name: 'quorlID',
         type: 'choice',
         label: lang.t('Quorl', 'home'),
-        options: places.map(({ ID, name }) => ({ value: String(ID), label: name })),
+        options: exportableQuorls.map(({ ID, name }) => ({ value: String(ID), label: name })),
       },
       type === 'TASK' && {
         name: 'taskType',
@@ -64,7 +74,7 @@ export function taskReport(type: string, places: QuorlRecord[], shown?: Id, tool
             name: 'columns',
             type: 'choices',
             label: lang.t('What the table shows', 'ideas'),
-            options: exportColumns(lang, placeOf(quorlID), toolIn(quorlID)).map(({ key, label }) => ({
+            options: exportColumns(lang, findQuorl(quorlID), toolIn(quorlID)).map(({ key, label }) => ({
               value: key,
               label,
             })),
@@ -72,14 +82,15 @@ export function taskReport(type: string, places: QuorlRecord[], shown?: Id, tool
         ],
       },
     ],
-    request({ quorlID, taskType, period, columns: chosen }) {
-      const quorl = placeOf(quorlID)
+    request({ quorlID, taskType, period, columns: selectedKeys }) {
+      const quorl = findQuorl(quorlID)
+      const columnKeys = Object.keys(columnsOf(quorl))
       return {
         path: exportPath(type),
-        name: exportName(type, toolIn(quorlID), hasSeveral ? quorl.name : ''),
+        name: exportName(type, toolIn(quorlID), hasSeveralHotels ? quorl.name : ''),
         body: {
           type: type === 'TASK' ? taskType : type,
-          cols: Object.fromEntries(Object.keys(columnsOf(quorl)).map(key => [key, chosen.includes(key)])),
+          cols: Object.fromEntries(columnKeys.map(key => [key, selectedKeys.includes(key)])),
           ...exportSpan(period, quorl.createTime),
           quorlID: quorl.ID,
         } satisfies TaskExportRequest,

@@ -37,34 +37,40 @@ async function filterByScan(list: ShownList) {
 export const listMenu =
   ({ type, exportProduct, sections, tool, hasPlaceCodes, manages }: MenuOptions) =>
   (list: ShownList): MoreItem[] => {
-    const shown = list.texts.value.quorlID
-    const isOffered = (places: QuorlRecord[]) => places.some(({ ID }) => !shown || sameId(ID, shown))
-    const exportPlaces = exportQuorls(exportProduct)
-    const module = { REPAIR: 'repair', GUEST: 'guest' }[type]
+    const selectedQuorl = list.texts.value.quorlID
+    /** Whether the list shows any of these hotels. */
+    const showsAnyOf = (quorls: QuorlRecord[]) => quorls.some(({ ID }) => !selectedQuorl || sameId(ID, selectedQuorl))
     const print = () =>
       taskPdfModal.openForList({
         filters: list.query() as TaskListRequest,
         type,
         sections: sections.filter(name => !list.hidden.has(name)),
       })
-    return [
-      hasPlaceCodes && {
-        text: lang.t('Scan location', 'guestRequests'),
-        icon: mdiQrcodeScan,
-        run: () => filterByScan(list),
-      },
-      { text: lang.t('PDF', 'tasks'), icon: mdiFilePdfBox, run: print },
-      isOffered(exportPlaces) && {
-        text: lang.t('Export', 'tasks'),
-        icon: mdiTableArrowDown,
-        run: () => reportModal.open(taskReport(type, exportPlaces, shown, tool)),
-      },
-      isOffered(statisticQuorls(module ?? tool?.accessedType ?? '')) && {
+
+    const items: MoreItem[] = []
+    if (hasPlaceCodes) {
+      const text = lang.t('Scan location', 'guestRequests')
+      items.push({ text, icon: mdiQrcodeScan, run: () => filterByScan(list) })
+    }
+    items.push({ text: lang.t('PDF', 'tasks'), icon: mdiFilePdfBox, run: print })
+
+    const exportableQuorls = exportQuorls(exportProduct)
+    if (showsAnyOf(exportableQuorls)) {
+      const openExport = () => reportModal.open(taskReport(type, exportableQuorls, selectedQuorl, tool))
+      items.push({ text: lang.t('Export', 'tasks'), icon: mdiTableArrowDown, run: openExport })
+    }
+
+    const module = { REPAIR: 'repair', GUEST: 'guest' }[type]
+    if (showsAnyOf(statisticQuorls(module ?? tool?.accessedType ?? ''))) {
+      const path = `/statistics/${module ?? tool?.key}`
+      const query = selectedQuorl ? { quorlID: selectedQuorl } : {}
+      items.push({
         text: lang.t('Statistics', 'statistic'),
         icon: mdiChartBar,
-        run: () => router.push({ path: `/statistics/${module ?? tool?.key}`, query: shown ? { quorlID: shown } : {} }),
-      },
-      ...(type === 'TASK' ? taskTemplates(shown) : []),
-      ...(manages?.(shown) ?? []),
-    ].filter(item => Boolean(item)) as MoreItem[]
+        run: () => router.push({ path, query }),
+      })
+    }
+    if (type === 'TASK') items.push(...taskTemplates(selectedQuorl))
+    if (manages) items.push(...manages(selectedQuorl))
+    return items
   }

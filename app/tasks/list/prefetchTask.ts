@@ -16,19 +16,26 @@ const path = 'tasks2/detail'
  * Whether the current user has to do the task by the end of tomorrow. If so, it is prefetched, since the user may be
  * offline then.
  */
-export const isDueSoon = ({ deadline, recipients }: TaskEvent): boolean =>
-  deadline < toSeconds(dayToDate(today() + 2)) &&
-  recipients.some(({ recipientID, stateString: state }) => sameId(recipientID, user.get()?.ID) && isOpen({ state }))
+export function isDueSoon({ deadline, recipients }: TaskEvent): boolean {
+  const endOfTomorrow = toSeconds(dayToDate(today() + 2))
+  if (deadline >= endOfTomorrow) return false
+  return recipients.some(
+    ({ recipientID, stateString: state }) => sameId(recipientID, user.get()?.ID) && isOpen({ state }),
+  )
+}
 
 /** Prefetches the details of a task in a list, including its checklist, so that it opens offline. */
 export async function prefetchTask(row: TaskEvent) {
   const body = { taskID: String(row.taskID), dayID: String(row.dayID ?? 0) }
   const cachedEntry = () => ajax(path).getStored<TaskDetailAnswer>(body)?.event
-  const cached = cachedEntry()
-  const isSame = ([name, value]: [string, unknown]) =>
-    name === 'attachements' || JSON.stringify(value) === JSON.stringify(cached?.[name as keyof TaskEvent])
-  if (cached && Object.entries(row).every(isSame)) return
+  const previousEntry = cachedEntry()
+  // The files of a row lack the entries that they link to, so they always differ.
+  const isCached = ([name, value]: [string, unknown]) =>
+    name === 'attachements' || JSON.stringify(value) === JSON.stringify(previousEntry?.[name as keyof TaskEvent])
+  if (previousEntry && Object.entries(row).every(isCached)) return
+
   await prefetch(path, body)
   const entry = cachedEntry()
-  prepareMeters((entry && getChecklistApi(entry)?.checklist.quests) ?? [])
+  const checklist = entry && getChecklistApi(entry)?.checklist
+  prepareMeters(checklist?.quests ?? [])
 }

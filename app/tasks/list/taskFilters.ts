@@ -14,6 +14,7 @@ import {
   type FilterField,
   type FilterParams,
 } from '@/ui/list/filterFields.ts'
+import type { FieldOption } from '@/ui/forms/formFields.ts'
 import { isSet } from '@api/org/inheritance.ts'
 import { recipientStateOrder } from '@api/tasks/taskStates.ts'
 import type { CategoryTreeNode } from '@api/org/trees.ts'
@@ -54,7 +55,6 @@ const stateOption = (value: string) => ({ value, label: stateText(value) })
 
 /** Filter by status. "Not done" and "All states" differ in whether completed entries are listed. */
 export function statusFilter(trees: CategoryTree[] = []): FilterField {
-  const isDispatched = () => trees.some(tree => tree.getAll().some(hasDispatcher))
   return {
     params: { state: '', showDone: '0' },
     input: ({ state, showDone }) => ({
@@ -62,21 +62,33 @@ export function statusFilter(trees: CategoryTree[] = []): FilterField {
         name: 'state',
         type: 'choice',
         label: lang.t('Filter status', 'repairs'),
-        options: [
-          { value: '', label: lang.t('Not done', 'tasks') },
-          { value: 'all', label: lang.t('All states', 'tasks') },
-          ...(isDispatched() ? [stateOption('inDispatch')] : []),
-          ...recipientStateOrder.map(stateOption),
-          // "Overdue" is offered only if it is selected already, by a link from the dashboard.
-          ...(state === 'expired' ? [stateOption(state)] : []),
-        ],
+        options: statusOptions(trees, state),
       },
       value: state || (showDone === '1' ? 'all' : ''),
-      write: (value: string): FilterParams =>
-        value && value !== 'all' ? { state: value } : { state: '', showDone: value ? '1' : '0' },
+      write(value: string): FilterParams {
+        if (!value) return { state: '', showDone: '0' }
+        if (value === 'all') return { state: '', showDone: '1' }
+        return { state: value }
+      },
     }),
-    summary: ({ state, showDone }) => (state ? stateText(state) : showDone === '1' ? '' : lang.t('Not done', 'tasks')),
+    summary({ state, showDone }) {
+      if (state) return stateText(state)
+      return showDone === '1' ? '' : lang.t('Not done', 'tasks')
+    },
   }
+}
+
+function statusOptions(trees: CategoryTree[], selectedState?: string): FieldOption[] {
+  const options = [
+    { value: '', label: lang.t('Not done', 'tasks') },
+    { value: 'all', label: lang.t('All states', 'tasks') },
+  ]
+  const isDispatched = trees.some(tree => tree.getAll().some(hasDispatcher))
+  if (isDispatched) options.push(stateOption('inDispatch'))
+  options.push(...recipientStateOrder.map(stateOption))
+  // "Overdue" is offered only if it is selected already, by a link from the dashboard.
+  if (selectedState === 'expired') options.push(stateOption('expired'))
+  return options
 }
 
 export const sortFilter = (otherwise: string) =>
@@ -133,7 +145,8 @@ function roleForPerson(item: TagInputItem | undefined, texts: FilterParams, role
   const { filter = '', userID, groupID } = texts
   if (item?.type === 'group') return { filter: 'all' }
   if (item) return { filter: filter === 'all' ? 'my' : filter }
-  return { filter: userID || groupID ? roleWhenCleared || filter : filter }
+  const wasSelected = userID || groupID
+  return { filter: wasSelected && roleWhenCleared ? roleWhenCleared : filter }
 }
 
 /**
@@ -155,10 +168,11 @@ export const seriesFilter = () =>
     summary: () => lang.t('one series', 'tasks'),
   })
 
-const priorityNames = ({ priorityMin, priorityMax }: FilterParams) =>
-  [...new Set([priorityMin, priorityMax])]
-    .flatMap(priority => (priority ? lang.t(`priority_${priority}`, 'tasks') : []))
-    .join(' – ')
+/** Returns a text such as "low – high", or a single name if both limits are the same. */
+function priorityNames({ priorityMin, priorityMax }: FilterParams): string {
+  const priorities = [...new Set([priorityMin, priorityMax])].filter(Boolean)
+  return priorities.map(priority => lang.t(`priority_${priority}`, 'tasks')).join(' – ')
+}
 
 /** Filters that only links from charts set. */
 export const chartFilters = (): FilterField[] => [

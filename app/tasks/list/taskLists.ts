@@ -43,6 +43,7 @@ export interface TaskList extends ListDescription<TaskEvent> {
   hasTickets?: boolean
 }
 
+/** Returns what all lists of tasks have in common. `kinds` are the types of entries that can be created there. */
 const common = (type: string, kinds = [type]) => ({
   type,
   create: taskOffers(kinds),
@@ -159,18 +160,19 @@ function guestList(): TaskList {
 }
 
 /** Returns the keys of the category trees that a custom tool has in any hotel, without duplicates. */
-function treeKeysOf({ key }: TmToolRecord) {
-  const tools = Object.values(quorls.getTmTools('all')).flatMap(tools => tools?.[key] ?? [])
-  return [...new Set(tools.flatMap(tool => tool.trees?.map(tree => tree.key) ?? []))]
+function treeKeysOf({ key }: TmToolRecord): string[] {
+  const toolsByHotel = Object.values(quorls.getTmTools('all'))
+  const trees = toolsByHotel.flatMap(tools => tools?.[key]?.trees ?? [])
+  return [...new Set(trees.map(tree => tree.key))]
 }
 
-function treeFilters(keys: string[]) {
-  const byType = lang.t('Filter by type', 'tmTool')
-  return keys.map(tree =>
+function treeFilters(treeKeys: string[]) {
+  const label = lang.t('Filter by type', 'tmTool')
+  return treeKeys.map(key =>
     treeFilterField({
-      name: `${tree}ID`,
-      label: keys.length > 1 ? lang.labelled(byType, lang.t(tree, 'tmTool')) : byType,
-      tree: tmToolType.getSpecialApiForKey(tree),
+      name: `${key}ID`,
+      label: treeKeys.length > 1 ? lang.labelled(label, lang.t(key, 'tmTool')) : label,
+      tree: tmToolType.getSpecialApiForKey(key),
     }),
   )
 }

@@ -8,16 +8,17 @@ import type { StatisticSubject } from './statisticRows.ts'
  * Returns the settings for scheduling a PDF about completed checklists, if the user may schedule reports. Without
  * `days`, the schedule form asks for the period.
  */
-export const completionReport = (
+export function completionReport(
   { subject, title, quorlID }: StatisticSubject,
   filters: Partial<CompletionPdfRequest['filters']> = {},
   days: ReportMeta['filters'] = {},
-): ReportRequest | undefined =>
-  canScheduleReports('tasks', quorlID)
-    ? {
-        reportName: title,
-        reportType: 'checklistCompletionStatisticsPDF',
-        quorlID,
-        meta: { filters: { filters: { groupBy: 'auto', ...subject, ...filters, itemTitle: title }, ...days } },
-      }
-    : undefined
+): ReportRequest | undefined {
+  if (!canScheduleReports('tasks', quorlID)) return undefined
+  const pdfFilters = { groupBy: 'auto', ...subject, ...filters, itemTitle: title }
+  return {
+    reportName: title,
+    reportType: 'checklistCompletionStatisticsPDF',
+    quorlID,
+    meta: { filters: { filters: pdfFilters, ...days } },
+  }
+}

@@ -62,9 +62,14 @@ function displayedAverage(statistics: CompletionStatisticRow[], countOptions: Co
 }
 
 /** Returns the default grouping: by the entry's own repeat rule, if there is one. */
-export const firstGrouping = (type?: RepeatRule['type']): Grouping | 'auto' =>
-  !type || type === 'noRepeat' ? 'auto' : type === 'monthCount' ? 'monthly' : type
+export function firstGrouping(type?: RepeatRule['type']): Grouping | 'auto' {
+  if (!type || type === 'noRepeat') return 'auto'
+  // Such as "every second Friday of the month".
+  if (type === 'monthCount') return 'monthly'
+  return type
+}
 
+/** Converts "2026-12-24" to "24.12.2026". */
 const toRequestDate = (date: string) => date.split('-').reverse().join('.')
 
 /**
@@ -73,7 +78,10 @@ const toRequestDate = (date: string) => date.split('-').reverse().join('.')
  */
 export function sourceOf(row: CompletionStatisticRow, grouping: Grouping, { taskGroupID }: StatisticSubject) {
   const { taskID, dayID, startDate, endDate } = row
-  if (grouping === 'daily') return taskID && dayID ? { taskID, dayID, singleItem: 1 } : undefined
+  if (grouping === 'daily') {
+    const isSingleEntry = taskID && dayID
+    return isSingleEntry ? { taskID, dayID, singleItem: 1 } : undefined
+  }
   return {
     periodStart: toRequestDate(startDate),
     periodEnd: toRequestDate(endDate),

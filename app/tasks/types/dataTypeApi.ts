@@ -15,9 +15,10 @@ async function confirmAndRemove(
   losses: string[] = [],
 ): Promise<boolean> {
   const description = losses.map(content => ({ content }))
-  const agreed = await confirmModal.ask({ headline, description, text, yes: lang.t('Delete', 'asset'), danger: true })
-  if (agreed) await remove()
-  return agreed
+  const yes = lang.t('Delete', 'asset')
+  const isConfirmed = await confirmModal.ask({ headline, description, text, yes, danger: true })
+  if (isConfirmed) await remove()
+  return isConfirmed
 }
 
 const lossText = (useCount: number) =>
@@ -55,13 +56,15 @@ export const dataTypeApi = {
    * Asks for confirmation, and returns whether the data type was deleted. `onlyThere` are the fields that no other data
    * type has: their values are hidden from then on.
    */
-  deleteDataType: (module: FieldModule, ID: Id, onlyThere: ManagedField[]) =>
-    confirmAndRemove(
+  deleteDataType(module: FieldModule, ID: Id, onlyThere: ManagedField[]): Promise<boolean> {
+    const usedFields = onlyThere.filter(field => field.useCount)
+    return confirmAndRemove(
       lang.t('Delete data type', 'asset'),
       lang.t('Really want to delete this data type?', 'asset'),
       () => change(module, `deleteDataType/${ID}`),
-      onlyThere.filter(field => field.useCount).map(field => lang.labelled(field.name, lossText(field.useCount))),
-    ),
+      usedFields.map(field => lang.labelled(field.name, lossText(field.useCount))),
+    )
+  },
   deleteCustomField: (module: FieldModule, { ID, useCount }: ManagedField) =>
     confirmAndRemove(
       lang.t('Delete custom field', 'asset'),

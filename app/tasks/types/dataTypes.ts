@@ -38,10 +38,10 @@ export const hasSameColumn = (a: FieldType, b: FieldType) => columns[a] === colu
  * Returns the options of a field, including the current value of an entry, even if that option was renamed or removed
  * since.
  */
-const optionsWith = (value: unknown, options: NonNullable<GenericFieldMeta['options']>) =>
-  value === '' || options.some(option => option.value === value)
-    ? options
-    : [...options, { value: String(value), label: String(value) }]
+function optionsWith(value: unknown, options: NonNullable<GenericFieldMeta['options']>) {
+  const isMissing = value !== '' && !options.some(option => option.value === value)
+  return isMissing ? [...options, { value: String(value), label: String(value) }] : options
+}
 
 function metaOf({ fieldType, meta = {} }: CustomField, value: unknown): GenericFieldMeta | undefined {
   const { min, max, steps, options = [], verticalOrient, hideDate, hideTime } = meta
@@ -74,11 +74,12 @@ function readValue(type: CustomField['fieldType'], stored?: CustomFieldValue): u
 export const loadCustomFields = (fields: CustomField[], values: CustomFieldValue[] = []): CustomFieldInput[] =>
   fields.map(field => {
     const { ID, name, fieldType, isRequired, required = isRequired === 'Y' } = field
-    const stored = values.find(({ customFieldID }) => sameId(customFieldID, ID))
-    const value = readValue(fieldType, stored)
+    const storedValue = values.find(({ customFieldID }) => sameId(customFieldID, ID))
+    const value = readValue(fieldType, storedValue)
+    const hasDate = fieldType === 'date' || fieldType === 'datetime'
     return {
       name: `cf_${ID}`,
-      type: fieldType === 'date' || fieldType === 'datetime' ? 'time' : fieldType,
+      type: hasDate ? 'time' : fieldType,
       label: name,
       optional: !required,
       meta: metaOf(field, value),
@@ -88,15 +89,23 @@ export const loadCustomFields = (fields: CustomField[], values: CustomFieldValue
     }
   })
 
+/** Returns the value of a field as it is stored. */
 function writeValue({ linkType, value }: CustomFieldInput) {
-  const isText = columns[linkType] === 'stringValue' || linkType === 'text' || linkType === 'date'
-  if (value === null || value === undefined || value === '') return isText ? '' : null
+  if (value === null || value === undefined || value === '') {
+    const isStoredAsText = columns[linkType] === 'stringValue' || linkType === 'text' || linkType === 'date'
+    return isStoredAsText ? '' : null
+  }
   if (linkType === 'bool') return value ? 1 : 0
-  return linkType === 'date' ? getDateText(new Date(Number(value) * 1000), '', 'YYYY-MM-DD') : value
+  if (linkType === 'date') return getDateText(new Date(Number(value) * 1000), '', 'YYYY-MM-DD')
+  return value
 }
 
 /** Converts the fields to values that entries store. */
-export const formulateCustomFieldsValues = (fields: CustomFieldInput[]): CustomFieldValue[] | null =>
-  fields.length
-    ? fields.map(field => ({ customFieldID: field.linkID, ...noValue, [columns[field.linkType]]: writeValue(field) }))
-    : null
+export function formulateCustomFieldsValues(fields: CustomFieldInput[]): CustomFieldValue[] | null {
+  if (!fields.length) return null
+  return fields.map(field => ({
+    customFieldID: field.linkID,
+    ...noValue,
+    [columns[field.linkType]]: writeValue(field),
+  }))
+}

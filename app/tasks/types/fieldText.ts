@@ -15,8 +15,9 @@ export function fieldText({ type, meta = {} }: GenericField, value: unknown): st
     case 'number':
       return lang.number(Number(value))
     case 'time': {
-      const write = meta.hideDate ? getTimeText : meta.hideTime ? getDateText : getDateTimeText
-      return write(new Date(Number(value) * 1000))
+      const date = new Date(Number(value) * 1000)
+      if (meta.hideDate) return getTimeText(date)
+      return meta.hideTime ? getDateText(date) : getDateTimeText(date)
     }
     default:
       return meta.options?.find(option => option.value === value)?.label ?? String(value)

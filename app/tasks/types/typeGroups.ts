@@ -40,6 +40,7 @@ interface GroupContext {
   dataTypes: DataType[]
 }
 
+/** Returns a function that tells whether a type defines any of these fields itself. */
 const definesAny =
   (...fields: string[]) =>
   (node: CategoryTreeNode) =>
@@ -86,10 +87,10 @@ type Words = NonNullable<TypeTree['words']>
 
 function optionsGroup(words: Words): TypeGroup {
   const flags = [
-    { name: 'needsAcception', label: words.acception, usual: 1 },
-    { name: 'needsEvaluation', label: words.evaluation },
-    { name: 'needsResult', label: words.result },
-    { name: 'recipientEdit', label: lang.t('Allow recipients to edit this entry.', 'tasks') },
+    { name: 'needsAcception', label: words.acception, isOnByDefault: true },
+    { name: 'needsEvaluation', label: words.evaluation, isOnByDefault: false },
+    { name: 'needsResult', label: words.result, isOnByDefault: false },
+    { name: 'recipientEdit', label: lang.t('Allow recipients to edit this entry.', 'tasks'), isOnByDefault: false },
   ]
   const finishTypes: FieldOption[] = [
     { value: 1, label: lang.t('By one person', 'tasks') },
@@ -103,18 +104,20 @@ function optionsGroup(words: Words): TypeGroup {
     isOwn: definesAny('config', 'notificationType'),
     read(path) {
       const config = inheritedValue<Record<string, unknown>>(path, 'config') ?? {}
-      const on = flags.map(({ name, usual = 0 }) => [name, hasValue(config[name] ?? usual)])
-      return { ...Object.fromEntries(on), finishType: Number(config.finishType ?? 1) }
+      const values: AnyValues = { finishType: Number(config.finishType ?? 1) }
+      for (const { name, isOnByDefault } of flags) values[name] = hasValue(config[name] ?? isOnByDefault)
+      return values
     },
     inputs: () => [
       ...flags.map(({ name, label }) => ({ name, label, type: 'flag' as const })),
       { name: 'finishType', type: 'radio', label: completion, options: finishTypes },
     ],
-    text: values =>
-      [
-        ...flags.filter(({ name }) => values[name]).map(({ label }) => label.replace(/\.$/, '')),
-        lang.labelled(completion, finishTypes.find(({ value }) => value === values.finishType)?.label ?? ''),
-      ].join(' · '),
+    text(values) {
+      const activeFlags = flags.filter(({ name }) => values[name])
+      const flagTexts = activeFlags.map(({ label }) => label.replace(/\.$/, ''))
+      const finishType = finishTypes.find(({ value }) => value === values.finishType)
+      return [...flagTexts, lang.labelled(completion, finishType?.label ?? '')].join(' · ')
+    },
     send: ({ needsAcception, needsEvaluation, needsResult, recipientEdit, finishType }) => ({
       needsAcception,
       needsEvaluation,
@@ -126,7 +129,11 @@ function optionsGroup(words: Words): TypeGroup {
   }
 }
 
-function notificationGroup(): TypeGroup {
+/**
+ * Returns the occasions for notifications, each with the people who can be notified. The value of an option consists of
+ * both, such as "commentRecipient".
+ */
+function notificationOccasions() {
   const people = [
     { name: 'Creater', label: lang.t('To creator', 'tasks') },
     { name: 'Recipient', label: lang.t('To recipients', 'tasks') },
@@ -137,32 +144,37 @@ function notificationGroup(): TypeGroup {
     { name: 'comment', label: lang.t('About comments', 'tasks') },
     { name: 'stateChange', label: lang.t('About status changes', 'tasks') },
     { name: 'escalation', label: lang.t('Escalation', 'tasks') },
-  ].map(occasion => ({
-    ...occasion,
-    options: people
-      .map(({ name, label }) => ({ value: `${occasion.name}${name}` as NotificationFlag, label }))
-      // Authors are not notified of their own new entries.
-      .filter(({ value }) => value !== 'createCreater'),
-  }))
+  ]
+  return occasions.map(occasion => {
+    const options = people.map(({ name, label }) => ({ value: `${occasion.name}${name}` as NotificationFlag, label }))
+    // Authors are not notified of their own new entries.
+    return { ...occasion, options: options.filter(({ value }) => value !== 'createCreater') }
+  })
+}
+
+function notificationGroup(): TypeGroup {
+  const occasions = notificationOccasions()
   return {
     name: 'notificationConfig',
     title: lang.t('Notifications', 'tasks'),
     isOwn: definesAny('notificationConfig'),
     read(path) {
-      const config = inheritedValue<string[]>(path, 'notificationConfig')
-      const isOn = (flag: NotificationFlag) => config?.includes(flag) ?? true
-      return Object.fromEntries(
-        occasions.map(({ name, options }) => [name, options.map(({ value }) => value).filter(isOn)]),
-      )
+      const activeFlags = inheritedValue<string[]>(path, 'notificationConfig')
+      const isActive = (flag: NotificationFlag) => activeFlags?.includes(flag) ?? true
+      const values: AnyValues = {}
+      for (const { name, options } of occasions) values[name] = options.map(({ value }) => value).filter(isActive)
+      return values
     },
     inputs: () => occasions.map(({ name, label, options }) => ({ name, label, options, type: 'choices' as const })),
-    text: values =>
-      occasions
-        .flatMap(({ name, label, options }) => {
-          const on = options.filter(({ value }) => (values[name] as string[]).includes(value))
-          return on.length ? lang.labelled(label, lang.list(on.map(option => option.label))) : []
-        })
-        .join(' · '),
+    text(values) {
+      const texts: string[] = []
+      for (const { name, label, options } of occasions) {
+        const activeOptions = options.filter(({ value }) => (values[name] as string[]).includes(value))
+        const people = lang.list(activeOptions.map(option => option.label))
+        if (activeOptions.length) texts.push(lang.labelled(label, people))
+      }
+      return texts.join(' · ')
+    },
     send: values => ({ notificationConfig: occasions.flatMap(({ name }) => values[name] as string[]) }),
     neutral: { notificationConfig: null },
   }
@@ -176,20 +188,20 @@ function escalationGroup(words: Words): TypeGroup {
     title: lang.t('Escalation', 'tasks'),
     isOwn: definesAny('escalationTimes'),
     read(path) {
-      const { escalationTime = 'no', escalationType = 'createTime' } =
-        inheritedValue<Partial<EscalationTimes>>(path, 'escalationTimes') ?? {}
-      const isSent = escalationTime !== 'no'
-      return { escalationType, sendEscalation: isSent, escalationTime: isSent ? Number(escalationTime) : null }
+      const escalation = inheritedValue<Partial<EscalationTimes>>(path, 'escalationTimes') ?? {}
+      const { escalationTime = 'no', escalationType = 'createTime' } = escalation
+      if (escalationTime === 'no') return { escalationType, sendEscalation: false, escalationTime: null }
+      return { escalationType, sendEscalation: true, escalationTime: Number(escalationTime) }
     },
-    inputs: values => [
-      { name: 'sendEscalation', type: 'flag', label: words.escalation },
-      ...(values.sendEscalation
-        ? [{ name: 'escalationTime', type: 'choice' as const, label: afterCreation, options, required: true }]
-        : []),
-    ],
+    inputs(values) {
+      const switchField: FormField = { name: 'sendEscalation', type: 'flag', label: words.escalation }
+      if (!values.sendEscalation) return [switchField]
+      return [switchField, { name: 'escalationTime', type: 'choice', label: afterCreation, options, required: true }]
+    },
     text({ sendEscalation, escalationTime }) {
+      if (!sendEscalation) return lang.t('None', 'tasks')
       const time = options.find(({ value }) => value === escalationTime)?.label ?? ''
-      return sendEscalation ? `${time} ${afterCreation}` : lang.t('None', 'tasks')
+      return `${time} ${afterCreation}`
     },
     send: ({ escalationType, sendEscalation, escalationTime }) => ({
       escalation: { escalationType, sendEscalation, escalationTime: sendEscalation ? escalationTime : 'no' },
@@ -219,28 +231,30 @@ function dataTypeGroup({ quorlID, dataTypes }: GroupContext): TypeGroup {
 function presetGroup({ quorlID }: GroupContext, field: GenericField): TypeGroup {
   const { name, label = name, type, meta } = field
   const input = formFieldOf({ ...field, optional: type === 'bool' }, quorlID)
-  const key = `field ${name}`
-  const send = (value: unknown) => ({ additionalFields: { [name]: { name, value, meta } } })
-  const valueIn = (path: Path) => inheritedRecord(path, 'additionalFields')[name]
+  // The prefix distinguishes the field from settings with the same name.
+  const groupName = `field ${name}`
+  const requestWith = (value: unknown) => ({ additionalFields: { [name]: { name, value, meta } } })
+  const defaultIn = (path: Path) => inheritedRecord(path, 'additionalFields')[name]
   return {
-    name: key,
+    name: groupName,
     title: label,
-    isOwn: node => valueIn([node]) !== undefined,
-    read: path => ({ [key]: firstValue({ ...field, value: valueIn(path), defaultValue: undefined }) }),
-    inputs: () => (input ? [{ ...input, name: key } as FormField] : []),
-    text({ [key]: value }) {
+    isOwn: node => defaultIn([node]) !== undefined,
+    read: path => ({ [groupName]: firstValue({ ...field, value: defaultIn(path), defaultValue: undefined }) }),
+    inputs: () => (input ? [{ ...input, name: groupName } as FormField] : []),
+    text({ [groupName]: value }) {
       const text = fieldText(field, value)
       return type === 'text' ? plainText(text) : text
     },
-    send: ({ [key]: value }) => send(sentFields([field], { [name]: value })[0]?.value ?? null),
-    neutral: type === 'tree' ? send([]) : {},
+    send({ [groupName]: value }) {
+      const [sentField] = sentFields([field], { [name]: value })
+      return requestWith(sentField?.value ?? null)
+    },
+    neutral: type === 'tree' ? requestWith([]) : {},
   }
 }
 
-/** Returns all groups of settings for the types of a tree. */
-export function typeGroups(place: GroupContext): TypeGroup[] {
-  const { info, quorlID } = place
-  const { words } = info
+/** Groups that only types of repairs, guest requests and tools have. Types of tasks only define people. */
+function reportGroups(context: GroupContext, words: Words): TypeGroup[] {
   const priorities = ['low', 'normal', 'high', 'max'].map(value => ({
     value,
     label: lang.t(`priority_${value}`, 'tasks'),
@@ -249,29 +263,43 @@ export function typeGroups(place: GroupContext): TypeGroup[] {
     { value: 'yes', label: lang.t('Public', 'tasks') },
     { value: 'no', label: lang.t('Not public', 'tasks') },
   ]
+  const readPriority = (value: unknown) => value ?? 'normal'
+  const readVisibility = (value: unknown) => {
+    if (value === undefined) return null
+    return hasValue(value) ? 'yes' : 'no'
+  }
   return [
-    peopleGroup(place, 'recipients', 'defaultRecipients', lang.t('Recipients', 'tasks')),
-    peopleGroup(place, 'observer', 'defaultObservers', lang.t('Observer', 'tasks')),
-    ...(words
-      ? [
-          peopleGroup(place, 'dispatcher', 'dispatcher', lang.t('Dispatcher', 'tasks')),
-          choiceGroup('priority', 'priority', lang.t('Priority', 'tasks'), priorities, value => value ?? 'normal'),
-          choiceGroup('public', 'isPublic', lang.t('Publicity', 'tasks'), visibilities, value =>
-            value === undefined ? null : hasValue(value) ? 'yes' : 'no',
-          ),
-          optionsGroup(words),
-          notificationGroup(),
-          escalationGroup(words),
-        ]
-      : []),
-    ...(info.hasDataTypes ? [dataTypeGroup(place)] : []),
-    ...(info.fieldsOf?.(quorlID) ?? []).filter(({ type }) => type !== 'hidden').map(field => presetGroup(place, field)),
+    peopleGroup(context, 'dispatcher', 'dispatcher', lang.t('Dispatcher', 'tasks')),
+    choiceGroup('priority', 'priority', lang.t('Priority', 'tasks'), priorities, readPriority),
+    choiceGroup('public', 'isPublic', lang.t('Publicity', 'tasks'), visibilities, readVisibility),
+    optionsGroup(words),
+    notificationGroup(),
+    escalationGroup(words),
   ]
+}
+
+/** Returns all groups of settings for the types of a tree. */
+export function typeGroups(context: GroupContext): TypeGroup[] {
+  const { info, quorlID } = context
+  const groups = [
+    peopleGroup(context, 'recipients', 'defaultRecipients', lang.t('Recipients', 'tasks')),
+    peopleGroup(context, 'observer', 'defaultObservers', lang.t('Observer', 'tasks')),
+  ]
+  if (info.words) groups.push(...reportGroups(context, info.words))
+  if (info.hasDataTypes) groups.push(dataTypeGroup(context))
+  const visibleFields = (info.fieldsOf?.(quorlID) ?? []).filter(({ type }) => type !== 'hidden')
+  for (const field of visibleFields) groups.push(presetGroup(context, field))
+  return groups
 }
 
 /** Converts the values of all groups to a request. `own` names the groups that the type defines itself. */
 export function typeSettings(groups: TypeGroup[], own: string[], values: AnyValues): Partial<TypeSaveRequest> {
   const parts = groups.map(group => (own.includes(group.name) ? group.send(values) : group.neutral))
-  const additionalFields = Object.assign({}, ...parts.map(part => part.additionalFields)) as object
-  return Object.assign({}, ...parts, Object.keys(additionalFields).length ? { additionalFields } : {})
+  const settings = Object.assign({}, ...parts) as Partial<TypeSaveRequest>
+  // Each field of a tool is a group of its own, and all of them send `additionalFields`: combine these.
+  const additionalFields: TypeSaveRequest['additionalFields'] = Object.assign(
+    {},
+    ...parts.map(part => part.additionalFields),
+  )
+  return Object.keys(additionalFields ?? {}).length ? { ...settings, additionalFields } : settings
 }

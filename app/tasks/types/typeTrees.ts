@@ -30,17 +30,22 @@ export interface TypeTree {
   key?: string
 }
 
-const editable = (product: string, moduleIn: (quorlID: Id) => string | undefined) =>
-  membership
+/**
+ * Returns the hotels whose types the user may edit. `moduleIn` returns the name used for permissions, which can differ
+ * between hotels.
+ */
+function editableQuorls(product: string, moduleIn: (quorlID: Id) => string | undefined): Id[] {
+  const canEdit = (quorlID: Id) => rights.hasAccess(quorlID, moduleIn(quorlID) ?? '', 'editCategoryTree')
+  return membership
     .getSortedQuorls()
-    .filter(({ ID, products }) => products.includes(product) && canEdit(ID, moduleIn(ID)))
+    .filter(({ ID, products }) => products.includes(product) && canEdit(ID))
     .map(({ ID }) => ID)
-const canEdit = (quorlID: Id, module = '') => rights.hasAccess(quorlID, module, 'editCategoryTree')
+}
 
 export const taskTypes = (): TypeTree => ({
   title: lang.t('Manage types', 'tmTool'),
   tree: taskCategories,
-  quorlIDs: editable(areas.task.module, () => 'tasks'),
+  quorlIDs: editableQuorls(areas.task.module, () => 'tasks'),
   savePath: 'taskTypes/save',
   deletePath: 'taskTypes/deleteType',
   deleteTitle: lang.t('Delete type', 'complaint'),
@@ -50,7 +55,7 @@ export const taskTypes = (): TypeTree => ({
 export const repairTypes = (): TypeTree => ({
   title: lang.t('Manage repair types', 'repairs'),
   tree: repairType,
-  quorlIDs: editable(areas.repair.module, () => 'repair'),
+  quorlIDs: editableQuorls(areas.repair.module, () => 'repair'),
   savePath: 'repairTypes/save',
   deletePath: 'repairTypes/deleteType',
   deleteTitle: lang.t('Delete repair type', 'repairs'),
@@ -67,7 +72,7 @@ export const repairTypes = (): TypeTree => ({
 export const guestTypes = (): TypeTree => ({
   title: lang.t('Manage guest request types', 'guestRequests'),
   tree: guestRequestTypes,
-  quorlIDs: editable(areas.guest.module, () => 'guest'),
+  quorlIDs: editableQuorls(areas.guest.module, () => 'guest'),
   savePath: 'guestRequestTypes/save',
   deletePath: 'guestRequestTypes/deleteType',
   deleteTitle: lang.t('Delete guest request type', 'guestRequests'),
@@ -84,7 +89,9 @@ export const guestTypes = (): TypeTree => ({
 export function toolTypes({ key: toolKey, productName }: TmToolRecord, key: string): TypeTree {
   const toolIn = (quorlID: Id) => quorls.getTmTools(quorlID)?.[toolKey]
   const treeIn = (quorlID: Id) => toolIn(quorlID)?.trees?.find(tree => tree.key === key)
-  const quorlIDs = editable(productName, quorlID => treeIn(quorlID) && toolIn(quorlID)?.accessedType)
+  // Not every hotel with the tool has this tree.
+  const moduleIn = (quorlID: Id) => (treeIn(quorlID) ? toolIn(quorlID)?.accessedType : undefined)
+  const quorlIDs = editableQuorls(productName, moduleIn)
   const tree = treeIn(quorlIDs[0] ?? '')
   return {
     title: tree?.manageLabel ?? lang.t('Manage types', 'tmTool'),

@@ -7,34 +7,33 @@ import type { TmToolRecord } from '@api/org/directory.ts'
 import { mdiFileTreeOutline, mdiFormTextbox } from '@mdi/js'
 import { guestTypes, repairTypes, taskTypes, toolTypes, type TypeTree } from './typeTrees.ts'
 
-function item(infoOf: () => TypeTree, shown?: Id): MoreItem[] {
+/** Returns the menu item for a tree of types, if the user may edit it. The hotel in `shown` comes first. */
+function itemsFor(typeTree: () => TypeTree, shown?: Id): MoreItem[] {
   const info = () => {
-    const tree = infoOf()
+    const tree = typeTree()
     return { ...tree, quorlIDs: currentQuorlFirst(tree.quorlIDs, shown) }
   }
   const { title, quorlIDs } = info()
+  if (!quorlIDs.length) return []
   const run = () => openDialog(() => import('./TypesModal.vue'), { info })
-  return quorlIDs.length ? [{ text: title, icon: mdiFileTreeOutline, run }] : []
+  return [{ text: title, icon: mdiFileTreeOutline, run }]
 }
 
 /** Menu items with which administrators open the types of a list, such as the types of repairs. */
 export const typesMenu = {
-  tasks: (shown?: Id) => item(taskTypes, shown),
+  tasks: (shown?: Id) => itemsFor(taskTypes, shown),
   repairs(shown?: Id): MoreItem[] {
-    const types = item(repairTypes, shown)
-    return types.length
-      ? [
-          ...types,
-          {
-            text: lang.t('Manage data types', 'repairs'),
-            icon: mdiFormTextbox,
-            run: () => openDialog(() => import('./DataTypesModal.vue'), { module: 'repair', shown }),
-          },
-        ]
-      : []
+    const items = itemsFor(repairTypes, shown)
+    if (!items.length) return []
+    const dataTypesItem: MoreItem = {
+      text: lang.t('Manage data types', 'repairs'),
+      icon: mdiFormTextbox,
+      run: () => openDialog(() => import('./DataTypesModal.vue'), { module: 'repair', shown }),
+    }
+    return [...items, dataTypesItem]
   },
-  guests: (shown?: Id) => item(guestTypes, shown),
+  guests: (shown?: Id) => itemsFor(guestTypes, shown),
   /** Returns a menu item for each tree of a custom tool, since a tool may have several. */
   tool: (tool: TmToolRecord, shown?: Id) =>
-    (tool.trees ?? []).flatMap(({ key }) => item(() => toolTypes(tool, key), shown)),
+    (tool.trees ?? []).flatMap(({ key }) => itemsFor(() => toolTypes(tool, key), shown)),
 }
