@@ -29,8 +29,9 @@ export const inColumnOrder = <Settings extends PlacedModule['settings']>(modules
 
 /** Returns the range of positions for movable modules: below the fixed ones, and above the activity stream. */
 function movableRange(column: PlacedModule[]): { first: number; last: number } {
+  const lastFixed = column.findLastIndex(isFixedType)
   const stream = column.findIndex(isStream)
-  return { first: column.findLastIndex(isFixedType) + 1, last: stream < 0 ? column.length : stream }
+  return { first: lastFixed + 1, last: stream < 0 ? column.length : stream }
 }
 
 /** Whether the module can't be moved by anybody. */
@@ -43,27 +44,30 @@ export function withMovedModule<Module extends PlacedModule>(
   { column, position }: ModulePosition,
 ) {
   const module = columns.flat().find(({ ID }) => ID === moduleID)
-  const remaining = columns.map(modules => modules.filter(({ ID }) => ID !== moduleID))
-  const target = remaining[column]
-  if (!module || !target || isImmovable(module)) return undefined
-  const { first, last } = movableRange(target)
-  return position < first || position > last ? undefined : remaining.with(column, target.toSpliced(position, 0, module))
+  const remainingColumns = columns.map(modules => modules.filter(({ ID }) => ID !== moduleID))
+  const targetColumn = remainingColumns[column]
+  if (!module || !targetColumn || isImmovable(module)) return undefined
+  const { first, last } = movableRange(targetColumn)
+  if (position < first || position > last) return undefined
+  return remainingColumns.with(column, targetColumn.toSpliced(position, 0, module))
 }
 
 /**
- * Returns the position of a dashboard module after one step up or down. At the end of a column, it moves to the next
- * column.
+ * Returns the position of a dashboard module after one step up (-1) or down (1). At the end of a column, it moves to the
+ * next column.
  */
-export function nextPosition(columns: PlacedModule[][], moduleID: number, by: -1 | 1): ModulePosition | undefined {
+export function nextPosition(columns: PlacedModule[][], moduleID: number, step: -1 | 1): ModulePosition | undefined {
   const column = columns.findIndex(modules => modules.some(({ ID }) => ID === moduleID))
-  const at = columns[column]?.findIndex(({ ID }) => ID === moduleID) ?? -1
-  if (at < 0 || isImmovable(columns[column]![at]!)) return undefined
-  const place = { column, position: at + by }
-  if (withMovedModule(columns, moduleID, place)) return place
-  const neighbour = columns[column + by]
-  if (!neighbour) return undefined
-  const { first, last } = movableRange(neighbour)
-  return { column: column + by, position: by < 0 ? last : first }
+  const position = columns[column]?.findIndex(({ ID }) => ID === moduleID) ?? -1
+  if (position < 0 || isImmovable(columns[column]![position]!)) return undefined
+
+  const positionInColumn = { column, position: position + step }
+  if (withMovedModule(columns, moduleID, positionInColumn)) return positionInColumn
+
+  const nextColumn = columns[column + step]
+  if (!nextColumn) return undefined
+  const { first, last } = movableRange(nextColumn)
+  return { column: column + step, position: step < 0 ? last : first }
 }
 
 /**
@@ -73,13 +77,15 @@ export function nextPosition(columns: PlacedModule[][], moduleID: number, by: -1
 export function nextVisiblePosition(
   columns: PlacedModule[][],
   moduleID: number,
-  by: -1 | 1,
+  step: -1 | 1,
 ): ModulePosition | undefined {
-  const orderOf = (modules: PlacedModule[][]) => modules.flat().findIndex(({ ID }) => ID === moduleID)
-  let next = columns
-  for (let place = nextPosition(next, moduleID, by); place; place = nextPosition(next, moduleID, by)) {
-    next = withMovedModule(next, moduleID, place)!
-    if (orderOf(next) !== orderOf(columns)) return place
+  const visibleIndexIn = (board: PlacedModule[][]) => board.flat().findIndex(({ ID }) => ID === moduleID)
+  let movedColumns = columns
+  let target = nextPosition(movedColumns, moduleID, step)
+  while (target) {
+    movedColumns = withMovedModule(movedColumns, moduleID, target)!
+    if (visibleIndexIn(movedColumns) !== visibleIndexIn(columns)) return target
+    target = nextPosition(movedColumns, moduleID, step)
   }
   return undefined
 }
@@ -90,10 +96,15 @@ export function withNewModule<Module extends PlacedModule>(
   module: Module,
   column: number,
 ): Module[][] {
-  const target = columns[column]!
-  const { first, last } = movableRange(target)
-  const position = isFixedType(module) ? first : isStream(module) ? target.length : last
-  return columns.with(column, target.toSpliced(position, 0, module))
+  const targetColumn = columns[column]!
+  const position = positionOfNewModule(targetColumn, module)
+  return columns.with(column, targetColumn.toSpliced(position, 0, module))
+}
+
+function positionOfNewModule(column: PlacedModule[], module: PlacedModule): number {
+  const { first, last } = movableRange(column)
+  if (isFixedType(module)) return first
+  return isStream(module) ? column.length : last
 }
 
 /**
@@ -106,9 +117,9 @@ export function positionAmongAll<Module extends PlacedModule>(
   moduleID: number,
   { column, position }: ModulePosition,
 ): ModulePosition {
-  const others = columns[column]?.filter(({ ID }) => ID !== moduleID) ?? []
-  const next = others.filter(isSeen)[position]
-  return { column, position: next ? others.indexOf(next) : movableRange(others).last }
+  const otherModules = columns[column]?.filter(({ ID }) => ID !== moduleID) ?? []
+  const nextModule = otherModules.filter(isSeen)[position]
+  return { column, position: nextModule ? otherModules.indexOf(nextModule) : movableRange(otherModules).last }
 }
 
 /** The user's rights for dashboards in their hotel. */

@@ -59,10 +59,10 @@ export const listTypes = {
 export type BuiltInListType = keyof typeof listTypes
 
 /** Returns the product that enables a list, or undefined for an unknown list. */
-const productOfList = (type: string, { tmTools }: DashboardAccess): string | undefined =>
-  Object.hasOwn(listTypes, type)
-    ? listTypes[type as BuiltInListType].product
-    : tmTools.find(tool => tool.accessedType === type)?.productName
+function productOfList(type: string, { tmTools }: DashboardAccess): string | undefined {
+  if (Object.hasOwn(listTypes, type)) return listTypes[type as BuiltInListType].product
+  return tmTools.find(tool => tool.accessedType === type)?.productName
+}
 
 /** Returns the tool whose entries a statistic with this `tmType` counts. */
 export function countedTool(tmType: string | undefined): AnalyticsTool {
@@ -162,13 +162,14 @@ export function parseModuleSettings(input: unknown): DashboardModuleSettings | u
   const { moduleType, config, columnOptions = [] } = (input ?? {}) as Partial<Record<string, unknown>>
   if (typeof moduleType !== 'string' || !Object.hasOwn(moduleTypes, moduleType)) return undefined
   // Some clients send an empty object as an empty array.
-  const record = Array.isArray(config) && !config.length ? {} : config
-  const allowed = {
-    moduleType,
-    config: recordOf({ ...sharedConfig, ...typeInfo(moduleType as ModuleType).config })(record),
-    columnOptions: listOf(listOf(text(50), 20), 20)(columnOptions),
-  }
-  return allowed.config && allowed.columnOptions ? (allowed as DashboardModuleSettings) : undefined
+  const isEmptyArray = Array.isArray(config) && !config.length
+  const validateConfig = recordOf({ ...sharedConfig, ...typeInfo(moduleType as ModuleType).config })
+  const validateColumns = listOf(listOf(text(50), 20), 20)
+
+  const validConfig = validateConfig(isEmptyArray ? {} : config)
+  const validColumns = validateColumns(columnOptions)
+  if (!validConfig || !validColumns) return undefined
+  return { moduleType, config: validConfig, columnOptions: validColumns } as DashboardModuleSettings
 }
 
 /** Whether the user has access to what the module shows. */

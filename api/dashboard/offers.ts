@@ -41,6 +41,7 @@ const utilities = [
 /** Not in the list of offers: this module only comes with the default dashboard or an imported one. */
 const announcements = utilityOffer('announcements', 1, { moduleType: 'announcements', config: {} })
 
+/** Returns the columns of a list with one cell in each. */
 const columnsOf = (...cells: string[]) => cells.map(cell => [cell])
 const postPreset: Preset = {
   titleType: 'newest',
@@ -162,17 +163,21 @@ const additionalTrees = ({ trees = [], categoryTreeKey }: TmToolRecord) =>
   trees.map(({ key }) => key).filter(key => key !== categoryTreeKey)
 
 /** Returns all modules that the user can add, in the order in which they are offered. */
-export const offersFor = (access: DashboardAccess): BoardOffer[] =>
-  [
+export function offersFor(access: DashboardAccess): BoardOffer[] {
+  const builtInTypes = Object.keys(listTypes) as BuiltInListType[]
+  const allOffers = [
     ...utilities,
-    ...(Object.keys(listTypes) as BuiltInListType[]).flatMap(type => listOffers(type, presets[type])),
+    ...builtInTypes.flatMap(type => listOffers(type, presets[type])),
     ...access.tmTools.flatMap(({ accessedType }) => (accessedType ? listOffers(accessedType, orderPresets) : [])),
     ...chartOffers('REPAIR', entryCharts()),
     ...chartOffers('GUEST', entryCharts()),
     ...access.tmTools.flatMap(tool => chartOffers(tool.key, entryCharts(additionalTrees(tool)))),
     ...chartOffers(undefined, roomCharts),
-  ].filter(({ settings }) => isShown(settings, access))
+  ]
+  return allOffers.filter(({ settings }) => isShown(settings, access))
+}
 
+/** Keys of the offers on the default dashboard, by column. */
 const defaultWithMetrics = [
   ['rooms/cleaning', 'GUEST/sums', 'memorized'],
   ['announcements', 'REPAIR/location', 'tasks/overdue'],
@@ -182,18 +187,23 @@ const defaultWithoutMetrics = [['favored'], ['announcements', 'tasks/todays'], [
 
 /** Returns the modules of a dashboard that the user has never edited, by column. */
 export function defaultBoard(access: DashboardAccess): DashboardModuleSettings[][] {
-  const offers = [...offersFor(access), ...(isShown(announcements.settings, access) ? [announcements] : [])]
+  const offers = offersFor(access)
+  if (isShown(announcements.settings, access)) offers.push(announcements)
+
   const hasMetrics = offers.some(({ category }) => category === 'statistics')
-  const settingsOf = (key: string) => offers.find(offer => offer.key === key)?.settings ?? []
-  return (hasMetrics ? defaultWithMetrics : defaultWithoutMetrics).map(keys => keys.flatMap(settingsOf))
+  const columns = hasMetrics ? defaultWithMetrics : defaultWithoutMetrics
+  // The user may have no access to some of these modules.
+  const findSettings = (key: string) => offers.find(offer => offer.key === key)?.settings
+  return columns.map(keys => keys.map(findSettings).filter(settings => settings !== undefined))
 }
 
 /** Whether two dashboard modules show the same data, even if the user has changed other settings of one of them. */
-export const showsSameData = (offer: DashboardModuleSettings, other: DashboardModuleSettings): boolean => {
-  const nameOf = ({ moduleType, config }: DashboardModuleSettings) => {
-    const { type, titleType, options } = config as Partial<DashboardListConfig & SettingsOf<'statistics'>['config']>
-    const { tmType, type: by, groupBy, routineType, splitOccupiedVacant } = options ?? {}
-    return JSON.stringify([moduleType, type, titleType, tmType, by, groupBy, routineType, splitOccupiedVacant])
-  }
-  return nameOf(offer) === nameOf(other)
+export const showsSameData = (offer: DashboardModuleSettings, existing: DashboardModuleSettings): boolean =>
+  serializedSubject(offer) === serializedSubject(existing)
+
+/** Returns the settings that determine the data of a module as text. */
+function serializedSubject({ moduleType, config }: DashboardModuleSettings): string {
+  const { type, titleType, options } = config as Partial<DashboardListConfig & SettingsOf<'statistics'>['config']>
+  const { tmType, type: countedBy, groupBy, routineType, splitOccupiedVacant } = options ?? {}
+  return JSON.stringify([moduleType, type, titleType, tmType, countedBy, groupBy, routineType, splitOccupiedVacant])
 }

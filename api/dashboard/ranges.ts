@@ -21,6 +21,7 @@ export const rangeNames = [
 
 /** A range in days relative to today: "-60_-30" is from 60 to 30 days ago. */
 const offsetRange = /^(-?\d{1,4})_(-?\d{1,4})$/
+/** A number of days until today: "30" is from 30 days ago until today. */
 const daysBack = /^\d{1,3}$/
 
 /** The default period to compare with. It precedes the default range of a statistic: today and the last thirty days. */
@@ -61,6 +62,6 @@ export function listDays(
 ): Period | undefined {
   if (dateRange !== 'custom') return namedPeriod(dateRange ?? '', today)
   if (!customDateRange) return undefined
-  const dayOf = (away: number | string) => today + (away === 'now' ? 0 : Number(away))
+  const dayOf = (offset: number | string) => (offset === 'now' ? today : today + Number(offset))
   return { first: dayOf(customDateRange.from), last: dayOf(customDateRange.to) }
 }

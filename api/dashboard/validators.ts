@@ -13,7 +13,10 @@ export const text = (maxLength: number, minLength = 0) =>
 export const textMatching = (form: RegExp) => validIf(value => typeof value === 'string' && form.test(value))
 
 /** Converts a number to text, since clients send numbers in either form. Returns an empty text for other types. */
-const toText = (value: unknown) => (typeof value === 'number' ? String(value) : typeof value === 'string' ? value : '')
+function toText(value: unknown): string {
+  if (typeof value === 'number') return String(value)
+  return typeof value === 'string' ? value : ''
+}
 export const numberIn = (min: number, max: number) =>
   validIf(value => /^-?\d+(\.\d+)?$/.test(toText(value)) && Number(value) >= min && Number(value) <= max)
 export const id = validIf(value => /^[1-9]\d{0,14}$/.test(toText(value)))
@@ -38,7 +41,8 @@ export const recordOf =
     const result: Record<string, unknown> = {}
     for (const [name, validate] of Object.entries(fields)) {
       const fieldValue = Object.hasOwn(value, name) ? (value as Record<string, unknown>)[name] : undefined
-      if (validate.isOptional && (fieldValue === undefined || fieldValue === null)) continue
+      const isMissing = fieldValue === undefined || fieldValue === null
+      if (isMissing && validate.isOptional) continue
       const validValue = validate(fieldValue)
       if (validValue === undefined) return undefined
       result[name] = validValue

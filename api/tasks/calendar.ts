@@ -184,8 +184,9 @@ export function daysOfAppointment(
   { isAllDay, startTime, endTime }: Pick<AppointmentRow, 'isAllDay' | 'startTime' | 'endTime'>,
   dayAt: (time: number) => Day,
 ): { first: Day; last: Day } {
-  const read = isAllDay ? (time: number) => Math.floor(time / secondsPerDay) : dayAt
-  const first = read(startTime)
+  const dayOf = isAllDay ? (time: number) => Math.floor(time / secondsPerDay) : dayAt
+  const first = dayOf(startTime)
   // An appointment that ends at midnight doesn't include the next day.
-  return { first, last: Math.max(first, read(endTime - 1)) }
+  const last = dayOf(endTime - 1)
+  return { first, last: Math.max(first, last) }
 }

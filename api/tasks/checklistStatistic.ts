@@ -86,8 +86,12 @@ export interface CompletionStatisticAnswer extends Answer {
 
 type CompletionCounts = Pick<CompletionStatisticRow, 'questCount' | 'states'>
 
-export const completedCount = ({ states }: CompletionCounts, counted: CountedAsDone): number =>
-  states.done + (counted.countSkippedAsDone ? states.skipped : 0) + (counted.countProblemAsDone ? states.problem : 0)
+export function completedCount({ states }: CompletionCounts, counted: CountedAsDone): number {
+  let count = states.done
+  if (counted.countSkippedAsDone) count += states.skipped
+  if (counted.countProblemAsDone) count += states.problem
+  return count
+}
 
 export type CellColors = {
   backgroundColor?: string
@@ -114,15 +118,17 @@ const completionColors: [backgroundColor: string, color?: string][] = [
 /** Returns the cell colours for a share of completed answers, or no colours if there was nothing to answer. */
 export function cellColorsOf(done: number, count: number): CellColors {
   if (!done && !count) return {}
-  const [backgroundColor, color] = completionColors[Math.min(10, Math.round((done * 10) / count))]!
-  return { backgroundColor, ...(color && { color }) }
+  const tenths = Math.min(10, Math.round((done * 10) / count))
+  const [backgroundColor, color] = completionColors[tenths]!
+  return color ? { backgroundColor, color } : { backgroundColor }
 }
 
 /** Returns the average completion of all rows, weighted by number of checkpoints. Undefined if there are none. */
 export function averageOf(rows: CompletionCounts[], counted: CountedAsDone) {
-  const count = rows.reduce((sum, row) => sum + row.questCount, 0)
-  const done = rows.reduce((sum, row) => sum + completedCount(row, counted), 0)
-  return count ? { percent: Math.round((done * 100) / count), heat: cellColorsOf(done, count) } : undefined
+  const expectedCount = rows.reduce((sum, row) => sum + row.questCount, 0)
+  const doneCount = rows.reduce((sum, row) => sum + completedCount(row, counted), 0)
+  if (!expectedCount) return undefined
+  return { percent: Math.round((doneCount * 100) / expectedCount), heat: cellColorsOf(doneCount, expectedCount) }
 }
 
 /** Formats days and months for the user. */
@@ -140,6 +146,7 @@ const quarters: ((lang: LookUp, year: Year) => string)[] = [
   ({ t }, year) => t('4th quarter %yearNumber', 'tasks', year),
 ]
 
+/** Formats the `dateGroup` of a row, such as "52-2026" for a week. */
 export function groupLabel(dateGroup: string, grouping: Grouping, lang: LookUp, words: DateWords): string {
   const [first = '', second = '', third = ''] = dateGroup.split('-')
   switch (grouping) {

@@ -48,11 +48,15 @@ export const hasDeadline = (type: string) => ['TASK', 'TODO', 'WALK', 'INSPECTIO
 /** Actions that the user may take in a hotel, by module. */
 type Granted = Record<string, Record<string, unknown>>
 
-export const mayCreateTasks = (
+export function mayCreateTasks(
   products: readonly string[],
   granted: Granted = {},
   { product, module, createOwn, createForOthers }: CreationRule,
-): boolean => products.includes(product) && Boolean(granted[module]?.[createOwn] || granted[module]?.[createForOthers])
+): boolean {
+  if (!products.includes(product)) return false
+  const actions = granted[module] ?? {}
+  return Boolean(actions[createOwn] || actions[createForOthers])
+}
 
 /** Returns the types of tasks that a user with these rights may create. To-dos are created as tasks. */
 export function creatableKinds(
@@ -63,5 +67,6 @@ export function creatableKinds(
     ...Object.entries(creationRules),
     ...tmTools.map(tool => [tool.v2_tasks_type, toolRule(tool)] as const),
   ]
-  return rules.flatMap(([type, rule]) => (type !== 'TODO' && mayCreateTasks(products, granted, rule) ? type : []))
+  const creatableRules = rules.filter(([type, rule]) => type !== 'TODO' && mayCreateTasks(products, granted, rule))
+  return creatableRules.map(([type]) => type)
 }

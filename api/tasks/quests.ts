@@ -30,12 +30,11 @@ export const needsTag = (quest: Quest) =>
 /**
  * Returns the items that the button of a subheading marks as done: all up to the next subheading that only need a tap.
  */
-export function questsBelow<One extends Quest>(quests: One[], headline: One): One[] {
-  const below = quests.slice(quests.indexOf(headline) + 1)
-  const end = below.findIndex(isHeadline)
-  return below
-    .slice(0, end < 0 ? undefined : end)
-    .filter(quest => ['none', 'optional'].includes(quest.response) && !needsTag(quest))
+export function questsBelow<AnyQuest extends Quest>(quests: AnyQuest[], headline: AnyQuest): AnyQuest[] {
+  const following = quests.slice(quests.indexOf(headline) + 1)
+  const nextHeadline = following.findIndex(isHeadline)
+  const section = nextHeadline < 0 ? following : following.slice(0, nextHeadline)
+  return section.filter(quest => ['none', 'optional'].includes(quest.response) && !needsTag(quest))
 }
 
 /**
@@ -55,8 +54,8 @@ export function findAnswerError(
   if (quest.response === 'none') return response ? 'NO_RESPONSE_ALLOWED' : undefined
   if (quest.response === 'optional') return undefined
   const { selectOptions = [], numberMin, numberMax } = metaOf(quest)
-  const isChosen = quest.response !== 'select' || selectOptions.includes(String(response))
-  if (!response || !isChosen) return 'RESPONSE_REQUIRED'
+  if (!response) return 'RESPONSE_REQUIRED'
+  if (quest.response === 'select' && !selectOptions.includes(String(response))) return 'RESPONSE_REQUIRED'
   if (quest.response !== 'number') return undefined
   const number = parseStoredNumber(response)
   if (number === undefined || Number.isNaN(number)) return 'RESPONSE_REQUIRED'

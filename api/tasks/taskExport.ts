@@ -47,24 +47,24 @@ export function exportColumns(
   { disabledTmExportFields = [] }: Pick<QuorlEntry, 'disabledTmExportFields'>,
   tool?: TmToolRecord,
 ): { key: string; label: string }[] {
-  const disabled = [...disabledTmExportFields, ...(tool ? disabledForTools : [])]
+  const disabledKeys = tool ? [...disabledTmExportFields, ...disabledForTools] : disabledTmExportFields
+  const labelOfField = (key: string) => tool?.additionalFields?.find(({ name }) => name === key)?.label ?? key
   const toolColumns = Object.entries(tool?.exportFields ?? {}).map(([key, label]) => ({
     key,
-    label: typeof label === 'string' ? label : (tool?.additionalFields?.find(one => one.name === key)?.label ?? key),
+    label: typeof label === 'string' ? label : labelOfField(key),
   }))
-  return [...Object.entries(labels).map(([key, label]) => ({ key, label: label(lang) })), ...toolColumns].filter(
-    ({ key }) => !disabled.includes(key),
-  )
+  const commonColumns = Object.entries(labels).map(([key, label]) => ({ key, label: label(lang) }))
+  return [...commonColumns, ...toolColumns].filter(({ key }) => !disabledKeys.includes(key))
 }
 
 /**
  * Returns which columns an export has by default: all except for comments. Requests name every column, whether on or
  * off.
  */
-export const defaultColumns = (tool?: TmToolRecord): Record<string, boolean> =>
-  Object.fromEntries(
-    [...Object.keys(labels), ...Object.keys(tool?.exportFields ?? {})].map(key => [key, key !== 'comments']),
-  )
+export function defaultColumns(tool?: TmToolRecord): Record<string, boolean> {
+  const keys = [...Object.keys(labels), ...Object.keys(tool?.exportFields ?? {})]
+  return Object.fromEntries(keys.map(key => [key, key !== 'comments']))
+}
 
 /** POST tmExport/task2Export, tmExport/tm2Export and tmExport/tmToolExport */
 export interface TaskExportRequest {

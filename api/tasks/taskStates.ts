@@ -40,16 +40,17 @@ export type ActionTarget = number | 'global'
 export const recipientStateOrder = ['pending', 'inProgress', 'inProcess', 'inEvaluation', 'done'] as const
 
 export const activeRecipientsOf = (progress: TaskProgress) =>
-  progress.recipients.filter(one => one.state !== 'inactive')
+  progress.recipients.filter(({ state }) => state !== 'inactive')
 
 /**
  * Returns the state in which a recipient starts. Authors needn't accept their own tasks, unless another recipient could
  * do it instead.
  */
 export function initialStateOf(progress: TaskProgress, userID: number): RecipientState {
-  const isOwnTask =
-    userID === progress.createrID && (progress.finishType !== 'one' || activeRecipientsOf(progress).length === 1)
-  return progress.needsAcception && !isOwnTask ? 'pending' : 'inProgress'
+  if (!progress.needsAcception) return 'inProgress'
+  const canAnotherDoIt = progress.finishType === 'one' && activeRecipientsOf(progress).length !== 1
+  const isOwnTask = userID === progress.createrID && !canAnotherDoIt
+  return isOwnTask ? 'inProgress' : 'pending'
 }
 
 /** Actions with which a recipient makes progress, by their current state. */
@@ -67,7 +68,7 @@ export const isOpen = ({ state }: Pick<Recipient, 'state'>) => isOpenState(state
 
 export function taskStateOf(progress: TaskProgress): Exclude<TaskState, 'expired'> {
   if (progress.inDispatch) return 'inDispatch'
-  const states = new Set(activeRecipientsOf(progress).map(one => one.state))
+  const states = new Set(activeRecipientsOf(progress).map(({ state }) => state))
   if (!states.size) return progress.isDone ? 'done' : 'inProgress'
   const furthest = recipientStateOrder.findLast(step => states.has(step))!
   if (progress.finishType !== 'all' || states.size === 1) return furthest
@@ -78,8 +79,11 @@ export function taskStateOf(progress: TaskProgress): Exclude<TaskState, 'expired
 }
 
 /** Returns "expired" for a task that nobody has started by its deadline. A task in progress keeps its state. */
-export const displayedState = (state: TaskState, deadline: number, now: number): TaskState =>
-  (state === 'pending' || state === 'inProgress') && deadline && deadline < now ? 'expired' : state
+export function displayedState(state: TaskState, deadline: number, now: number): TaskState {
+  const isStarted = state !== 'pending' && state !== 'inProgress'
+  const isOverdue = deadline && deadline < now
+  return isOverdue && !isStarted ? 'expired' : state
+}
 
 /** Returns the new state of a recipient after an action, or null if the action doesn't change it. */
 function nextState(
@@ -88,14 +92,17 @@ function nextState(
   state: RecipientState,
   actorID: number,
 ): RecipientState | null {
-  const open = isOpen({ state })
+  const hasOpenState = isOpen({ state })
+  // Authors needn't confirm their own result.
+  const needsEvaluation = progress.needsEvaluation && actorID !== progress.createrID
   switch (action) {
     case 'accept':
       return state === 'pending' ? 'inProgress' : null
     case 'process':
-      return open ? 'inProcess' : null
+      return hasOpenState ? 'inProcess' : null
     case 'do':
-      return open ? (progress.needsEvaluation && actorID !== progress.createrID ? 'inEvaluation' : 'done') : null
+      if (!hasOpenState) return null
+      return needsEvaluation ? 'inEvaluation' : 'done'
     case 'finish':
       return state === 'inEvaluation' ? 'done' : null
     case 'regress':
@@ -103,7 +110,7 @@ function nextState(
     case 'reopen':
       return state === 'done' ? 'inProgress' : null
     case 'cancel':
-      return open ? 'inactive' : null
+      return hasOpenState ? 'inactive' : null
     default:
       return null
   }
@@ -124,16 +131,22 @@ export function applyAction(
   actorID: number,
 ): TaskProgress {
   if (action === 'dispatch') {
-    const recipients = progress.recipients.map(one => ({ ...one, state: initialStateOf(progress, one.userID) }))
+    const recipients = progress.recipients.map(recipient => ({
+      ...recipient,
+      state: initialStateOf(progress, recipient.userID),
+    }))
     return { ...progress, inDispatch: false, recipients }
   }
-  if (!activeRecipientsOf(progress).length)
-    return { ...progress, isDone: action === 'do' || (progress.isDone && action !== 'reopen') }
+  // Without active recipients, only `isDone` tells the state of the task.
+  if (!activeRecipientsOf(progress).length) {
+    const staysDone = progress.isDone && action !== 'reopen'
+    return { ...progress, isDone: action === 'do' || staysDone }
+  }
   const isForAll = target === 'global' || sharedActions[progress.finishType].includes(action)
-  const recipients = progress.recipients.map(one =>
-    isForAll || one.userID === target
-      ? { ...one, state: nextState(progress, action, one.state, actorID) ?? one.state }
-      : one,
-  )
+  const recipients = progress.recipients.map(recipient => {
+    if (!isForAll && recipient.userID !== target) return recipient
+    const state = nextState(progress, action, recipient.state, actorID) ?? recipient.state
+    return { ...recipient, state }
+  })
   return { ...progress, recipients }
 }

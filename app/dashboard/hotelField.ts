@@ -29,12 +29,20 @@ export function hotelField({
 }: HotelSettings): FilterField {
   const isAccessible = hotels.some(({ value }) => value === String(stored))
   const options = isAccessible ? hotels : [...hotels, { value: String(stored), label: quorls.getName(stored) }]
+
+  /** Returns the options. With `defaultFrom`, the empty value has the name of the hotel that is selected there. */
   function optionsFor(texts: FilterParams) {
-    const like = options.find(({ value }) => value && value === texts[defaultFrom])
-    if (!like) return options
-    const others = options.filter(option => option.value && (option !== like || option.value === texts[name]))
-    return [{ ...like, value: '' }, ...others]
+    const defaultHotel = options.find(({ value }) => value && value === texts[defaultFrom])
+    if (!defaultHotel) return options
+    const selectedHotel = texts[name]
+    const otherOptions = options.filter(option => {
+      if (!option.value) return false
+      // Don't offer the default hotel twice, unless it is selected by its own value.
+      return option !== defaultHotel || option.value === selectedHotel
+    })
+    return [{ ...defaultHotel, value: '' }, ...otherOptions]
   }
+
   return selectFilterField({
     name,
     label,

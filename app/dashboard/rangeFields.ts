@@ -33,48 +33,45 @@ export function rangeFields({
   includesFuture,
   isShown = () => true,
 }: RangeSettings): FilterField[] {
-  const [from, to] = [`${name}From`, `${name}To`]
+  const fromName = `${name}From`
+  const toName = `${name}To`
+  const rangeOptions = [...names, 'custom'].map(value => ({ value, label: periodText(value) }))
+  if (emptyLabel) rangeOptions.unshift({ value: '', label: emptyLabel })
+
+  const pastDays = dayOptions.map(days => -days)
+  const offeredDays = includesFuture ? [...pastDays, ...dayOptions.slice(1)] : pastDays
+  /** Returns the options for the first or last day. None of them is before `firstDay`. */
+  function dayChoices(texts: FilterParams, firstDay = -Infinity) {
+    // Offer the stored values, too, since they may not be among the default options.
+    const allDays = new Set([...offeredDays, Number(texts[fromName]), Number(texts[toName])])
+    const sortedDays = [...allDays].filter(day => day >= firstDay).sort((a, b) => a - b)
+    return sortedDays.map(day => ({ value: String(day), label: relativeDayText(day) }))
+  }
   const isCustom = (texts: FilterParams) => isShown(texts) && texts[name] === 'custom'
-  const days = [...dayOptions.map(step => -step).toReversed(), ...(includesFuture ? dayOptions.slice(1) : [])]
-  // Offer the stored values, too, since they may not be among the default options.
-  const dayChoices = (texts: FilterParams, least = -Infinity) =>
-    [...new Set([...days, Number(texts[from]), Number(texts[to])])]
-      .filter(away => away >= least)
-      .sort((a, b) => a - b)
-      .map(away => ({ value: String(away), label: relativeDayText(away) }))
+
   return [
+    selectFilterField({ name, label, folded: true, options: texts => (isShown(texts) ? rangeOptions : []) }),
     selectFilterField({
-      name,
-      label,
-      folded: true,
-      options: texts =>
-        isShown(texts)
-          ? [
-              ...(emptyLabel ? [{ value: '', label: emptyLabel }] : []),
-              ...names.map(value => ({ value, label: periodText(value) })),
-              { value: 'custom', label: periodText('custom') },
-            ]
-          : [],
-    }),
-    selectFilterField({
-      name: from,
+      name: fromName,
       label: lang.t('From', 'calendar'),
       folded: true,
       options: texts => (isCustom(texts) ? dayChoices(texts) : []),
-      also: (value, texts) => (Number(texts[to]) < Number(value) ? { [to]: value } : {}),
+      // If the range would end before it starts, move its end.
+      also: (value, texts) => (Number(texts[toName]) < Number(value) ? { [toName]: value } : {}),
     }),
     selectFilterField({
-      name: to,
+      name: toName,
       label: lang.t('To', 'calendar'),
       folded: true,
       // The range can't end before it starts.
-      options: texts => (isCustom(texts) ? dayChoices(texts, Number(texts[from])) : []),
+      options: texts => (isCustom(texts) ? dayChoices(texts, Number(texts[fromName])) : []),
     }),
   ]
 }
 
-export const rangeTexts = (name: string, chosen: string, from: number, to: number): FilterParams => ({
-  [name]: chosen,
+/** Returns the values of these fields. `range` is a name or "custom"; the days are relative to today. */
+export const rangeTexts = (name: string, range: string, from: number, to: number): FilterParams => ({
+  [name]: range,
   [`${name}From`]: String(from),
   [`${name}To`]: String(to),
 })

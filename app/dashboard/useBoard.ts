@@ -39,6 +39,33 @@ const sendChange = <Reply extends ContainerModules>(path: string, body: object) 
 const withConfig = ({ settings, ...module }: DashboardModule, config: SharedConfig) =>
   ({ ...module, settings: { ...settings, config: { ...settings.config, ...config } } }) as DashboardModule
 
+/** Replaces the IDs in the columns of a response by the modules. */
+function toShownBoard({ modules, containers }: DashboardBoard): ShownBoard {
+  const modulesByID = new Map(modules.map(module => [Number(module.ID), module]))
+  const { ID = 0, settings } = containers[0] ?? {}
+  const columns = (settings?.columns ?? []).map(moduleIDs =>
+    moduleIDs.flatMap(moduleID => modulesByID.get(moduleID) ?? []),
+  )
+  return { containerID: ID, columns }
+}
+
+function moveRequest(
+  { containerID, columns }: ShownBoard,
+  moduleID: number,
+  target: ModulePosition,
+): DashboardModuleMove {
+  const fromColumn = columns.findIndex(modules => modules.some(({ ID }) => ID === moduleID))
+  return {
+    movedModule: moduleID,
+    fromContainer: containerID,
+    fromColumn,
+    fromPosition: columns[fromColumn]!.findIndex(({ ID }) => ID === moduleID),
+    toContainer: containerID,
+    toColumn: target.column,
+    toPosition: target.position,
+  }
+}
+
 /**
  * Creates the state of the dashboard, and the functions that change it. Changes are optimistic, and are sent one after
  * the other. Each response has the order of modules on the server, which may include changes from another window.
@@ -52,15 +79,14 @@ function createBoard() {
   /** The last state of the dashboard that the server confirmed. */
   let confirmed = lastShownBoard
   async function loadBoard(): Promise<ShownBoard> {
-    const before = lastChange
-    await before
-    const { modules, containers } = await ajax('dashboard/getDashboard').post<DashboardBoard>({ boardType })
-    const { ID = 0, settings } = containers[0] ?? {}
-    const byID = new Map(modules.map(module => [Number(module.ID), module]))
-    const columns = (settings?.columns ?? []).map(IDs => IDs.flatMap(ID => byID.get(ID) ?? []))
+    const previousChange = lastChange
+    await previousChange
+    const response = await ajax('dashboard/getDashboard').post<DashboardBoard>({ boardType })
     // Ignore this response if the user changed something during the request. The response to that change has the
     // current state.
-    return before === lastChange ? (confirmed = { containerID: ID, columns }) : board.value!
+    if (lastChange !== previousChange) return board.value!
+    confirmed = toShownBoard(response)
+    return confirmed
   }
   const resource = useAsyncData(loadBoard)
   const { data: board, reload } = resource
@@ -68,7 +94,9 @@ function createBoard() {
   onScopeDispose(() => (lastShownBoard = board.value))
   events.on('resumeApp', () => void reload())
   // Reload when the user's permissions change.
-  watch(serializedAccess, (_, before) => before && void reload())
+  watch(serializedAccess, (_access, previousAccess) => {
+    if (previousAccess) void reload()
+  })
   watch(
     () => rights.value.edit,
     mayEdit => (isEditing.value &&= mayEdit),
@@ -81,9 +109,13 @@ function createBoard() {
   const showModule = (moduleID: number, change: (module: DashboardModule) => DashboardModule) =>
     show(columns.value.map(modules => modules.map(module => (module.ID === moduleID ? change(module) : module))))
 
+  /** Sends a change that is already shown, after the previous ones. If it fails, the confirmed state is shown again. */
   function change<Reply extends ContainerModules>(send: () => Promise<Reply>): Promise<Reply | undefined> {
-    const showConfirmed = () => changing === lastChange && (board.value = confirmed)
-    const changing = lastChange.then(async () => {
+    function showConfirmed() {
+      // If the user has made another change meanwhile, its response follows.
+      if (thisChange === lastChange) board.value = confirmed
+    }
+    const thisChange = lastChange.then(async () => {
       try {
         const answer = await send()
         confirmed = { ...board.value!, columns: answer.colums }
@@ -96,25 +128,16 @@ function createBoard() {
         return undefined
       }
     })
-    lastChange = changing
-    return changing
+    lastChange = thisChange
+    return thisChange
   }
 
-  function move(moduleID: number, place: ModulePosition) {
-    const next = withMovedModule(columns.value, moduleID, place)
-    if (!next) return
-    const column = columns.value.findIndex(modules => modules.some(({ ID }) => ID === moduleID))
-    const { containerID } = board.value!
-    const body: DashboardModuleMove = {
-      movedModule: moduleID,
-      fromContainer: containerID,
-      fromColumn: column,
-      fromPosition: columns.value[column]!.findIndex(({ ID }) => ID === moduleID),
-      toContainer: containerID,
-      toColumn: place.column,
-      toPosition: place.position,
-    }
-    show(next)
+  /** Moves a module, if it is allowed there. */
+  function move(moduleID: number, target: ModulePosition) {
+    const newColumns = withMovedModule(columns.value, moduleID, target)
+    if (!newColumns) return
+    const body = moveRequest({ ...board.value!, columns: columns.value }, moduleID, target)
+    show(newColumns)
     void change(() => sendChange('moveModule', body))
   }
 

@@ -7,7 +7,7 @@ import type { Board } from './useBoard.ts'
  * Lets users drag modules by their headings, within a column and between columns that are side by side. They can be
  * dropped only where they are allowed.
  */
-export function useDragging(column: Readonly<Ref<HTMLElement | null>>, at: number, board: Board) {
+export function useDragging(column: Readonly<Ref<HTMLElement | null>>, columnIndex: number, board: Board) {
   const { columns, isSideBySide } = board
   let sortable: Sortable | undefined
   let nextSibling: Node | null = null
@@ -15,17 +15,35 @@ export function useDragging(column: Readonly<Ref<HTMLElement | null>>, at: numbe
   const moduleIdOf = (element: Element) => Number((element as HTMLElement).dataset.module)
   const columnIndexOf = (element: Element) => Number((element as HTMLElement).dataset.column)
 
-  function dropPosition(dragged: Element, { to, related, willInsertAfter }: Sortable.MoveEvent): ModulePosition {
-    const otherModules = [...to.children].filter(one => one !== dragged && one.matches('[data-module]'))
-    const beside = otherModules.indexOf(related)
-    return {
-      column: columnIndexOf(to),
-      position: beside < 0 ? otherModules.length : beside + Number(willInsertAfter ?? false),
-    }
+  /** Returns the position that the dragged module would get: before or after `related`, or at the end of a column. */
+  function dropPosition({ dragged, to, related, willInsertAfter }: Sortable.MoveEvent): ModulePosition {
+    const otherModules = [...to.children].filter(element => element !== dragged && element.matches('[data-module]'))
+    const relatedPosition = otherModules.indexOf(related)
+    if (relatedPosition < 0) return { column: columnIndexOf(to), position: otherModules.length }
+    return { column: columnIndexOf(to), position: willInsertAfter ? relatedPosition + 1 : relatedPosition }
+  }
+
+  function startDrag({ item }: Sortable.SortableEvent) {
+    nextSibling = item.nextSibling
+    board.startDrag()
+  }
+
+  function canDrop(event: Sortable.MoveEvent): boolean {
+    const newColumns = withMovedModule(columns.value, moduleIdOf(event.dragged), dropPosition(event))
+    return newColumns !== undefined
+  }
+
+  /** Puts the element back where it was, and moves the module in the data instead: Vue then renders the new order. */
+  function drop({ item, to, newDraggableIndex = 0, oldDraggableIndex = 0 }: Sortable.SortableEvent) {
+    const target = { column: columnIndexOf(to), position: newDraggableIndex }
+    column.value!.insertBefore(item, nextSibling)
+    board.endDrag()
+    const isMoved = target.column !== columnIndex || newDraggableIndex !== oldDraggableIndex
+    if (isMoved) board.move(moduleIdOf(item), target)
   }
 
   // Disable dragging while the columns are below each other: modules are then moved with their menus.
-  watch(isSideBySide, on => sortable?.option('disabled', !on))
+  watch(isSideBySide, canDrag => sortable?.option('disabled', !canDrag))
 
   onMounted(() => {
     sortable = new Sortable(column.value!, {
@@ -46,19 +64,9 @@ export function useDragging(column: Readonly<Ref<HTMLElement | null>>, at: numbe
       touchStartThreshold: 4,
       scrollSensitivity: 90,
       ghostClass: 'landing',
-      onStart({ item }) {
-        nextSibling = item.nextSibling
-        board.startDrag()
-      },
-      onMove: event =>
-        Boolean(withMovedModule(columns.value, moduleIdOf(event.dragged), dropPosition(event.dragged, event))),
-      onEnd({ item, to, newDraggableIndex = 0, oldDraggableIndex = 0 }) {
-        const place = { column: columnIndexOf(to), position: newDraggableIndex }
-        // Put the element back where it was, and move the module in the data instead: Vue then renders the new order.
-        column.value!.insertBefore(item, nextSibling)
-        board.endDrag()
-        if (place.column !== at || newDraggableIndex !== oldDraggableIndex) board.move(moduleIdOf(item), place)
-      },
+      onStart: startDrag,
+      onMove: canDrop,
+      onEnd: drop,
     })
   })
   onBeforeUnmount(() => sortable?.destroy())

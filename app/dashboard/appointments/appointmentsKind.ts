@@ -13,15 +13,18 @@ export const accessibleCalendars = (chosen: string[]) => chosen.filter(isAccessi
 /** The filter for single calendars. Hidden if all calendars are selected. */
 const calendarsField = (): FilterField => ({
   params: { calendars: '' },
-  input: texts =>
-    texts.all === '1'
-      ? undefined
-      : {
-          field: { name: 'calendars', type: 'own', label: lang.t('Calendars', 'calendar'), component: CalendarsInput },
-          value: texts.calendars!.split(',').filter(Boolean),
-          write: (chosen: string[]) => ({ calendars: chosen.join(',') }),
-        },
+  input(texts) {
+    if (texts.all === '1') return undefined
+    return {
+      field: { name: 'calendars', type: 'own', label: lang.t('Calendars', 'calendar'), component: CalendarsInput },
+      value: parseIDs(texts.calendars),
+      write: (selectedIDs: string[]) => ({ calendars: selectedIDs.join(',') }),
+    }
+  },
 })
+
+/** Parses the IDs in a filter, such as "3,7". */
+const parseIDs = (text = '') => text.split(',').filter(Boolean)
 
 function options({ config }: SettingsOf<'currentAppointments'>): ModuleOptions<'currentAppointments'> {
   const selectedCalendars = accessibleCalendars(config.calendars)
@@ -30,7 +33,7 @@ function options({ config }: SettingsOf<'currentAppointments'>): ModuleOptions<'
     texts: { all: selectedCalendars.length ? '0' : '1', calendars: selectedCalendars.join(',') },
     config: texts => ({
       ...config,
-      calendars: texts.all === '1' ? [] : accessibleCalendars(texts.calendars!.split(',').filter(Boolean)),
+      calendars: texts.all === '1' ? [] : accessibleCalendars(parseIDs(texts.calendars)),
     }),
   }
 }

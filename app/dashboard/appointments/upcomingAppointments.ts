@@ -16,12 +16,11 @@ export function upcomingAppointments<Appointment extends Timed>(
   now: number,
 ): Appointment[] {
   const calendarIDs = new Set(calendars.map(String))
-  return appointments.filter(
-    appointment =>
-      (!calendarIDs.size || calendarIDs.has(String(appointment.calendarID))) &&
-      !isOver(appointment, new Date(now)) &&
-      startOf(appointment).getTime() < now + lookAheadMs,
-  )
+  return appointments.filter(appointment => {
+    const isSelected = !calendarIDs.size || calendarIDs.has(String(appointment.calendarID))
+    if (!isSelected || isOver(appointment, new Date(now))) return false
+    return startOf(appointment).getTime() < now + lookAheadMs
+  })
 }
 
 /**
@@ -31,5 +30,7 @@ export function upcomingAppointments<Appointment extends Timed>(
 export function timeTexts(appointment: Timed, now: number): [string, string?] {
   const today = dateToDay(new Date(now))
   const { first } = localDays(appointment)
-  return first > today ? [hoursOn(appointment, first)[0], shortDay(first, today)] : hoursOn(appointment, today)
+  if (first <= today) return hoursOn(appointment, today)
+  const [start] = hoursOn(appointment, first)
+  return [start, shortDay(first, today)]
 }

@@ -8,14 +8,16 @@ import { allAreas } from '@api/org/entryTypes.ts'
 
 /** Filters by the type of entries. By default all types are included. */
 function types(): FilterField {
-  // Types without notifications have no activities, either.
-  const offered = allAreas.flatMap(([area, { module, notificationType }]) =>
-    module && notificationType && membership.hasProduct(module) ? [{ value: area, label: getTypeName(area, 2) }] : [],
-  )
+  const offeredAreas = allAreas.filter(([, { module, notificationType }]) => {
+    // Types without notifications have no activities, either.
+    const hasActivities = module && notificationType
+    return hasActivities && membership.hasProduct(module)
+  })
+  const options = offeredAreas.map(([area]) => ({ value: area, label: getTypeName(area, 2) }))
   return {
     params: { activityTypes: '' },
     input: ({ activityTypes = '' }) => ({
-      field: { name: 'activityTypes', type: 'choices', label: lang.t('Show only', 'dashboard'), options: offered },
+      field: { name: 'activityTypes', type: 'choices', label: lang.t('Show only', 'dashboard'), options },
       value: activityTypes.split(',').filter(Boolean),
       write: (chosen: string[]) => ({ activityTypes: chosen.join(',') }),
     }),

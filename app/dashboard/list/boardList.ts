@@ -47,7 +47,9 @@ export interface BoardList extends Omit<ListBasics<unknown>, 'key'> {
 function isWithinNow(time: number, { dateRange, customDateRange }: DashboardListConfig): boolean {
   if (dateRange !== 'custom' || !customDateRange) return true
   const now = toSeconds(new Date())
-  return !(customDateRange.from === 'now' && time < now) && !(customDateRange.to === 'now' && time > now)
+  const isTooEarly = customDateRange.from === 'now' && time < now
+  const isTooLate = customDateRange.to === 'now' && time > now
+  return !isTooEarly && !isTooLate
 }
 
 export function createBoardList<Item extends ItemRef>({
@@ -60,34 +62,33 @@ export function createBoardList<Item extends ItemRef>({
   name,
   time,
 }: ListSource<Item>): BoardList {
-  const { key, ...known } = list
+  const { key, ...listWithoutKey } = list
   const filters: FilterField[] = storableFields(list.filters, storedFilters)
   const hasDays = list.filters.some(({ params }) => 'periodStart' in params)
   return {
-    ...known,
+    ...listWithoutKey,
     filters,
     storedFilters,
     cells: Object.entries(cells).map(([value, { label }]) => ({ value, label: label() })),
     hasDays,
     query(config, today) {
-      const period = hasDays ? listDays(config, today) : undefined
+      const query = { ...filtersFromConfig(filters, storedFilters, config), ...fixedFilters }
+      if (!hasDays) return query
+      const period = listDays(config, today)
+      // Send missing limits as empty texts. Otherwise the list would apply its default period.
+      if (!period) return { ...query, periodStart: '', periodEnd: '' }
       return {
-        ...filtersFromConfig(filters, storedFilters, config),
-        ...fixedFilters,
-        // Send missing limits as empty texts. Otherwise the list would apply its default period.
-        ...(hasDays && {
-          periodStart: period ? timeBucketOf('day', period.first) : '',
-          periodEnd: period ? timeBucketOf('day', period.last) : '',
-        }),
+        ...query,
+        periodStart: timeBucketOf('day', period.first),
+        periodEnd: timeBucketOf('day', period.last),
       }
     },
     request: (query, config) => ({ ...requestParams(query), ...extraParams?.(config) }),
     address: query => `${address}?${new URLSearchParams(query).toString()}`,
     rows(answer, config, chosen) {
       const items = (answer[list.items] ?? []) as Item[]
-      return items
-        .filter(item => !time || isWithinNow(time(item), config))
-        .map(item => boardRow(item, { cells, chosen, key: key(item), name: name(item) }))
+      const shownItems = time ? items.filter(item => isWithinNow(time(item), config)) : items
+      return shownItems.map(item => boardRow(item, { cells, chosen, key: key(item), name: name(item) }))
     },
   }
 }

@@ -14,7 +14,7 @@ import { activityTypes, booleanFilter, postsFilter, showDone, valueFilter } from
 import { postCells } from './postCells.ts'
 import { taskCells } from './taskCells.ts'
 
-const taskBoardList = (kind: ListedKind, address: string, own: Partial<ListSource<TaskEvent>> = {}) =>
+const taskBoardList = (kind: ListedKind, address: string, differences: Partial<ListSource<TaskEvent>> = {}) =>
   createBoardList<TaskEvent>({
     list: taskList(kind),
     address,
@@ -35,25 +35,27 @@ const taskBoardList = (kind: ListedKind, address: string, own: Partial<ListSourc
     name: ({ title }) => title,
     // Tasks without a deadline are never overdue.
     time: ({ deadline, createTime }) => (kind === 'task' ? deadline || Infinity : createTime),
-    ...own,
+    ...differences,
   })
 
 /** A filter for ideas that exists only on the start page, not on the page of ideas. */
 const unreadIdeas = () => flagFilterField({ name: 'unreadOnly', label: lang.t('Only unread', 'news') })
 
-const postBoardList = (kind: PostKind, address: string) => () => {
+function postBoardList(kind: PostKind, address: string): BoardList {
   const list = postList(kind)
+  const isIdea = kind === 'idea'
   return createBoardList<PostRecord>({
-    list: kind === 'idea' ? { ...list, filters: [...list.filters, unreadIdeas()] } : list,
+    list: isIdea ? { ...list, filters: [...list.filters, unreadIdeas()] } : list,
     address,
     storedFilters: [
       postsFilter,
-      valueFilter('sort', 'sort', { createTimeDesc: kind === 'idea' ? 'chronologically' : 'createTime' }),
+      // The lists have different names for "newest first".
+      valueFilter('sort', 'sort', { createTimeDesc: isIdea ? 'chronologically' : 'createTime' }),
       booleanFilter('unreadOnly'),
       valueFilter('state'),
       valueFilter('categoryID'),
       valueFilter('quorlID'),
-      valueFilter('userID', kind === 'idea' ? 'otherUserID' : 'userID'),
+      valueFilter('userID', isIdea ? 'otherUserID' : 'userID'),
       valueFilter('groupID'),
     ],
     cells: postCells(kind),
@@ -65,9 +67,9 @@ const builtInLists: Record<BuiltInListType, () => BoardList> = {
   tasks: () => taskBoardList('task', '/tasks'),
   repair: () => taskBoardList('repair', '/repair', { fixedFilters: { parkingState: 'normal' } }),
   guest: () => taskBoardList('guest', '/guest'),
-  handover: postBoardList('handover', '/handovers'),
-  news: postBoardList('news', '/news'),
-  idea: postBoardList('idea', '/ideas'),
+  handover: () => postBoardList('handover', '/handovers'),
+  news: () => postBoardList('news', '/news'),
+  idea: () => postBoardList('idea', '/ideas'),
   activities: () =>
     createBoardList<ActivityRecord>({
       list: activityList(),

@@ -19,14 +19,18 @@ export interface BoardRow {
 /** Returns the texts of the cells, long ones last. The author and the recipients are joined: "Maya → Kitchen". */
 function textsOfCells<Item>(item: Item, cells: [name: string, Cell<Item>][]): string[] {
   const texts: string[] = []
-  let previousCell = ''
-  const inOrder = cells.toSorted(([, a], [, b]) => Number(a.isLong ?? false) - Number(b.isLong ?? false))
-  for (const [name, { text }] of inOrder) {
-    const cellText = text?.(item)
-    if (!cellText) continue
-    if (previousCell === 'user' && name === 'recipients') texts.push(`${texts.pop()} → ${cellText}`)
-    else texts.push(cellText)
-    previousCell = name
+  let previousName = ''
+  const cellsInOrder = [...cells.filter(([, cell]) => !cell.isLong), ...cells.filter(([, cell]) => cell.isLong)]
+  for (const [name, cell] of cellsInOrder) {
+    const text = cell.text?.(item)
+    if (!text) continue
+    if (previousName === 'user' && name === 'recipients') {
+      const author = texts.pop()
+      texts.push(`${author} → ${text}`)
+    } else {
+      texts.push(text)
+    }
+    previousName = name
   }
   return texts
 }
@@ -40,23 +44,26 @@ interface RowOptions<Item> {
   name: string
 }
 
+const isKnown = <Value>(value: Value | null | undefined): value is Value => value !== null && value !== undefined
+
+/** Converts an entry to a row with the selected cells. */
 export function boardRow<Item extends ItemRef>(item: Item, { cells, chosen, key, name }: RowOptions<Item>): BoardRow {
-  const selectedCells = [...new Set(chosen)].flatMap((one): [string, Cell<Item>][] =>
-    Object.hasOwn(cells, one) ? [[one, cells[one]!]] : [],
-  )
-  const availableCells = selectedCells.map(([, cell]) => cell)
-  const [title = name, ...facts] = textsOfCells(item, selectedCells)
-  const marks = availableCells.flatMap(({ marks }) => marks?.(item) ?? []).flatMap(mark => mark ?? [])
+  const cellNames = [...new Set(chosen)].filter(cellName => Object.hasOwn(cells, cellName))
+  const namedCells = cellNames.map((cellName): [string, Cell<Item>] => [cellName, cells[cellName]!])
+  const selectedCells = namedCells.map(([, cell]) => cell)
+
+  const [title = name, ...facts] = textsOfCells(item, namedCells)
+  const marks = selectedCells.flatMap(cell => cell.marks?.(item) ?? []).filter(isKnown)
   return {
     key,
     item,
     title,
     facts: facts.join(' · '),
-    counts: availableCells.flatMap(({ count }) => count?.(item) ?? []),
-    readers: availableCells.flatMap(({ readers }) => readers?.(item) ?? [])[0],
+    counts: selectedCells.map(cell => cell.count?.(item)).filter(isKnown),
+    readers: selectedCells.map(cell => cell.readers?.(item)).find(isKnown),
     // Two cells may have the same badge, such as how long something has been done. Show it once.
     marks: [...new Map(marks.map(mark => [mark.text, mark])).values()],
-    kind: availableCells.flatMap(({ kind }) => kind?.(item) ?? [])[0],
-    person: availableCells.flatMap(({ person }) => person?.(item) ?? [])[0],
+    kind: selectedCells.map(cell => cell.kind?.(item)).find(isKnown),
+    person: selectedCells.map(cell => cell.person?.(item)).find(isKnown),
   }
 }

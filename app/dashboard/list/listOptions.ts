@@ -18,9 +18,10 @@ const cellsField = (options: BoardList['cells']): FilterField => ({
   input: texts => ({
     field: { name: 'cells', type: 'choices', label: lang.t('What each row says', 'dashboard'), options },
     value: texts.cells!.split(',').filter(Boolean),
-    write: (chosen: string[]) => ({
-      cells: options.flatMap(({ value }) => (chosen.includes(value) ? value : [])).join(','),
-    }),
+    write(selectedNames: string[]) {
+      const namesInOrder = options.map(({ value }) => value).filter(name => selectedNames.includes(name))
+      return { cells: namesInOrder.join(',') }
+    },
   }),
 })
 
@@ -33,35 +34,45 @@ const dayFields = () =>
     includesFuture: true,
   })
 
-const parseDays = (away: number | string | undefined, otherwise: number) =>
-  away === undefined ? otherwise : away === 'now' ? 0 : Number(away)
+/** Parses a limit of a custom range: the number of days from today, or "now". */
+function parseDays(limit: number | string | undefined, defaultDays: number): number {
+  if (limit === undefined) return defaultDays
+  return limit === 'now' ? 0 : Number(limit)
+}
 
 export function listOptions({ config, columnOptions }: SettingsOf<'list'>): ModuleOptions<'list'> {
   const { filters = [], storedFilters = [], cells = [], hasDays } = boardList(config.type) ?? {}
   const { titleType, dateRange = '', customDateRange } = config
-  const days = [parseDays(customDateRange?.from, -30), parseDays(customDateRange?.to, 0)] as const
-  const initialRange = rangeTexts('range', dateRange, ...days)
+  const firstDay = parseDays(customDateRange?.from, -30)
+  const lastDay = parseDays(customDateRange?.to, 0)
+  const initialRange = rangeTexts('range', dateRange, firstDay, lastDay)
   const initialCells = columnOptions.flat().join(',')
   const initialTexts = { ...filtersFromConfig(filters, storedFilters, config), ...initialRange, cells: initialCells }
   return {
     fields: [...filters, ...(hasDays ? dayFields() : []), cellsField(cells)],
     texts: initialTexts,
     config(texts: FilterParams) {
-      const areSameDays = Object.entries(initialRange).every(([name, text]) => texts[name] === text)
-      const isCustom = texts.range === 'custom'
-      return {
+      const keepsTitle = titleType && isStillTrue(titleType, initialTexts, texts)
+      const newConfig = {
         ...config,
         ...configFromFilters(storedFilters, texts),
-        titleType: titleType && isStillTrue(titleType, initialTexts, texts) ? titleType : undefined,
-        // The date fields can't express a range that ends now, since this includes a time. So keep a range that the
-        // user hasn't changed.
-        ...(!areSameDays && {
-          dateRange: texts.range || undefined,
-          customDateRange: isCustom ? { from: texts.rangeFrom!, to: texts.rangeTo! } : undefined,
-        }),
+        titleType: keepsTitle ? titleType : undefined,
+      }
+      // The date fields can't express a range that ends now, since this includes a time. So keep a range that the user
+      // hasn't changed.
+      const isRangeUnchanged = Object.entries(initialRange).every(([name, text]) => texts[name] === text)
+      if (isRangeUnchanged) return newConfig
+      const isCustom = texts.range === 'custom'
+      return {
+        ...newConfig,
+        dateRange: texts.range || undefined,
+        customDateRange: isCustom ? { from: texts.rangeFrom!, to: texts.rangeTo! } : undefined,
       }
     },
-    columnOptions: ({ cells = '' }) =>
-      cells === initialCells ? columnOptions : cells.split(',').flatMap(cell => (cell ? [[cell]] : [])),
+    columnOptions({ cells: cellTexts = '' }) {
+      if (cellTexts === initialCells) return columnOptions
+      const cellNames = cellTexts.split(',').filter(Boolean)
+      return cellNames.map(cellName => [cellName])
+    },
   }
 }

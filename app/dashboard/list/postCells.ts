@@ -11,7 +11,7 @@ import { authorCells } from './authorCells.ts'
 /** Returns the recipients of a post as text. An empty list means everybody. */
 function recipientsOf({ recipients }: PostRecord): string {
   const idsOf = (type: 'user' | 'group') =>
-    recipients.flatMap(recipient => (recipient.recipientType === type ? recipient.recipientID : []))
+    recipients.filter(({ recipientType }) => recipientType === type).map(({ recipientID }) => recipientID)
   return recipientsText({ user: idsOf('user'), group: idsOf('group'), all: !recipients.length })
 }
 

@@ -28,8 +28,8 @@ export const valueFilter = (
   param,
   text: ({ [name]: value }) => (value ? (valueMap[value] ?? String(value)) : undefined),
   settings(text) {
-    const [setting] = Object.entries(valueMap).find(([, own]) => own === text) ?? []
-    return { [name]: setting ?? (text || undefined) }
+    const [mappedSetting] = Object.entries(valueMap).find(([, filterValue]) => filterValue === text) ?? []
+    return { [name]: mappedSetting ?? (text || undefined) }
   },
 })
 
@@ -58,9 +58,10 @@ const colleaguePath = '/otherUser'
 export const postsFilter: StoredFilter = {
   param: 'filter',
   text({ filter = 'my', userID }) {
+    const path = filter === 'my' ? '' : `/${filter}`
     const isColleague = userID !== undefined && !sameId(userID, user.get()?.ID)
-    const part = filter === 'my' ? '' : `/${filter}`
-    return isColleague ? `${colleaguePath}${part}` : part || '/mine'
+    if (isColleague) return `${colleaguePath}${path}`
+    return path || '/mine'
   },
   settings(text) {
     const filter = text.replace(colleaguePath, '').slice(1)
@@ -69,8 +70,10 @@ export const postsFilter: StoredFilter = {
 }
 
 /** Returns the filters that a dashboard module can store in its settings. */
-export const storableFields = (fields: FilterField[], storedFilters: StoredFilter[]): FilterField[] =>
-  fields.filter(({ params }) => Object.keys(params).every(name => storedFilters.some(({ param }) => param === name)))
+export function storableFields(fields: FilterField[], storedFilters: StoredFilter[]): FilterField[] {
+  const storableParams = new Set(storedFilters.map(({ param }) => param))
+  return fields.filter(({ params }) => Object.keys(params).every(name => storableParams.has(name)))
+}
 
 /** Returns the values of the filters: those set in the module, and defaults for the others. */
 export function filtersFromConfig(
@@ -78,13 +81,17 @@ export function filtersFromConfig(
   storedFilters: StoredFilter[],
   config: DashboardListConfig,
 ): FilterParams {
-  const texts = parseFilterParams(
-    fields,
-    Object.fromEntries(storedFilters.map(({ param, text }) => [param, text(config)])),
-  )
+  const storedTexts = Object.fromEntries(storedFilters.map(({ param, text }) => [param, text(config)]))
+  const texts = parseFilterParams(fields, storedTexts)
   // Keep the selected hotel even if it is no longer accessible. Without it, the list would show all hotels.
   return config.quorlID ? { ...texts, quorlID: String(config.quorlID) } : texts
 }
 
-export const configFromFilters = (storedFilters: StoredFilter[], texts: FilterParams): Partial<DashboardListConfig> =>
-  Object.assign({}, ...storedFilters.map(({ param, settings }) => (param in texts ? settings(texts[param]!) : {})))
+/** Converts the values of the filters to settings of a module. */
+export function configFromFilters(storedFilters: StoredFilter[], texts: FilterParams): Partial<DashboardListConfig> {
+  const config: Partial<DashboardListConfig> = {}
+  for (const { param, settings } of storedFilters) {
+    if (param in texts) Object.assign(config, settings(texts[param]!))
+  }
+  return config
+}

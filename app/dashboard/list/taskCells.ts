@@ -20,18 +20,21 @@ const joined = (...words: (string | undefined)[]) => words.filter(Boolean).join(
 
 function checklistCount(entry: TaskEvent): Count | undefined {
   const progress = checklistProgress(entry)
-  return (
-    progress && {
-      icon: getIcon(entry.type === 'TODO' ? 'task' : entry.type),
-      text: progress.short,
-      label: progress.text,
-    }
-  )
+  if (!progress) return undefined
+  const icon = getIcon(entry.type === 'TODO' ? 'task' : entry.type)
+  return { icon, text: progress.short, label: progress.text }
 }
 
 function priorityBadge(entry: TaskEvent): Badge | undefined {
   const text = priorityText(entry)
-  return text ? { text, tone: entry.priority === 'low' ? 'open' : 'late' } : undefined
+  if (!text) return undefined
+  return { text, tone: entry.priority === 'low' ? 'open' : 'late' }
+}
+
+function deadlineBadges(entry: TaskEvent): Badge[] {
+  const { deadline, quorlID } = entry
+  if (!deadline) return []
+  return [{ text: deadlineText(deadline, quorlID), tone: isLate(entry) ? 'late' : 'open', isTime: true }]
 }
 
 /**
@@ -41,7 +44,8 @@ function priorityBadge(entry: TaskEvent): Badge | undefined {
 function progressBadge({ stateDistribution = {} }: TaskEvent): Badge | undefined {
   const counts = Object.values(stateDistribution)
   if (counts.length < 2) return undefined
-  const share = `${stateDistribution.done ?? 0}/${counts.reduce((sum, count) => sum + count, 0)}`
+  const recipientCount = counts.reduce((sum, count) => sum + count, 0)
+  const share = `${stateDistribution.done ?? 0}/${recipientCount}`
   return { text: lang.t('%doneFraction done', 'tasks', { '%doneFraction': share }), tone: 'open' }
 }
 
@@ -62,13 +66,7 @@ export const taskCells: Cells<TaskEvent> = {
   createdDays: { label: () => lang.t('Age in days', 'dashboard'), text: createdText },
   priority: { label: () => lang.t('Priority', 'dashboard'), marks: entry => [priorityBadge(entry)] },
   checklistInfo: { label: () => lang.t('Checklist', 'dashboard'), count: checklistCount },
-  deadline: {
-    label: () => lang.t('Due', 'dashboard'),
-    marks: entry =>
-      entry.deadline
-        ? [{ text: deadlineText(entry.deadline, entry.quorlID), tone: isLate(entry) ? 'late' : 'open', isTime: true }]
-        : [],
-  },
+  deadline: { label: () => lang.t('Due', 'dashboard'), marks: deadlineBadges },
   daysToDeadline: { label: () => lang.t('Days to the deadline', 'dashboard'), marks: entry => [deadlineBadge(entry)] },
   doneDays: {
     label: () => lang.t('Done', 'tasks'),

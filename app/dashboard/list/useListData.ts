@@ -30,7 +30,9 @@ export function useListData(list: () => BoardList | undefined, config: () => Das
   const isInList = (item: ItemRef) => !list()?.type || isOfType(item, list()!.type)
   useAutoRefresh(reload, isInList)
   for (const eventName of ['itemCreated', 'itemUpdated', 'itemRemoved'] as const) {
-    events.on(eventName, ({ data }) => isInList(data.item) && void reload())
+    events.on(eventName, ({ data }) => {
+      if (isInList(data.item)) void reload()
+    })
   }
   return { resource, query }
 }

@@ -37,7 +37,8 @@ export const isComparison = ({ type, options }: DashboardStatisticConfig) =>
 export function rangeText(code: string | undefined, today: Day): string {
   if (code && rangeNames.includes(code)) return periodText(code)
   const { first, last } = rangeDays(code, today)
-  return last === today && first < today ? periodText(`lastDays_${last - first}`) : formatPeriod({ first, last }, today)
+  const endsToday = last === today && first < today
+  return endsToday ? periodText(`lastDays_${last - first}`) : formatPeriod({ first, last }, today)
 }
 
 export interface ChartWithSettings {
@@ -77,16 +78,17 @@ export function statisticCharts(
   const { type, options } = config
   const module = chartOf[type]
   const { range, rangeCompare, groupBy } = options
-  const settings = (code: string | undefined, quorlId: Id | undefined): StatModuleAttributes => ({
-    ...chartOptions(options),
-    quorlId,
-    ...(isLive(type) ? {} : datesOf(rangeDays(code, today))),
-  })
-  const mainSettings = settings(range, hotels.shown)
+  function settingsFor(rangeCode: string | undefined, quorlId: Id | undefined): StatModuleAttributes {
+    const settings = { ...chartOptions(options), quorlId }
+    return isLive(type) ? settings : { ...settings, ...datesOf(rangeDays(rangeCode, today)) }
+  }
+  const mainSettings = settingsFor(range, hotels.shown)
   if (!isComparison(config)) return [{ module, settings: mainSettings }]
 
-  const comparedSettings = settings(rangeCompare, hotels.compared)
-  if (module === 'createHoursStatisticModule' || (module === 'createDoneStatisticModule' && groupBy)) {
+  const comparedSettings = settingsFor(rangeCompare, hotels.compared)
+  const showsBothInOneChart =
+    module === 'createHoursStatisticModule' || (module === 'createDoneStatisticModule' && groupBy)
+  if (showsBothInOneChart) {
     const { startDate: startDateCompare, endDate: endDateCompare, quorlId: quorlIdCompare } = comparedSettings
     return [{ module, settings: { ...mainSettings, startDateCompare, endDateCompare, quorlIdCompare } }]
   }
@@ -100,24 +102,36 @@ export function statisticCharts(
  * Returns the URL of a page with more details: analytics, or the room overview. Undefined if the user may see only the
  * metrics, as in a head office.
  */
-export function statisticUrl({ type, options }: DashboardStatisticConfig, today: Day, quorlID: string) {
+export function statisticUrl(config: DashboardStatisticConfig, today: Day, quorlID: string): string | undefined {
+  const { type, options } = config
   if (isLive(type)) {
-    const query = new URLSearchParams({ selectedQuorl: quorlID }).toString()
-    return canSeeAllWork('housekeeping', quorlID) ? `/housekeeping/overview?${query}` : undefined
+    if (!canSeeAllWork('housekeeping', quorlID)) return undefined
+    return `/housekeeping/overview?${new URLSearchParams({ selectedQuorl: quorlID }).toString()}`
   }
-  const period = rangeDays(options.range, today)
-  const { first, last } = period
-  const name = last === today ? `lastDays_${last - first}` : (options.range ?? '')
-  const isNamed = last > first && analyticsPeriod(name, today, first)?.first === first
-  const { startDate, endDate } = datesOf(period)
-  const view = viewOfChart(chartOf[type], options.type)
-  const query = {
+  const query = new URLSearchParams({
     type: metricsTool(countedTool(options.tmType)).type,
-    tab: options.tmType ? view : options.routineType === 'inspection' ? 'inspectionTime' : 'cleaningTime',
+    tab: analyticsView(config),
     quorlID,
-    ...(isNamed ? { dateRange: name } : { dateRange: 'custom', start: startDate, end: endDate }),
-  }
-  return `/analytics?${new URLSearchParams(query).toString()}`
+    ...periodQuery(options.range, today),
+  })
+  return `/analytics?${query.toString()}`
+}
+
+/** Returns the name of the view in analytics that shows the same metrics. */
+function analyticsView({ type, options }: DashboardStatisticConfig): string {
+  if (options.tmType) return viewOfChart(chartOf[type], options.type)
+  return options.routineType === 'inspection' ? 'inspectionTime' : 'cleaningTime'
+}
+
+/** Returns a range in the format of analytics: by its name if analytics has the same one, else by its dates. */
+function periodQuery(rangeCode: string | undefined, today: Day): Record<string, string> {
+  const period = rangeDays(rangeCode, today)
+  const { first, last } = period
+  const name = last === today ? `lastDays_${last - first}` : (rangeCode ?? '')
+  const isKnownName = last > first && analyticsPeriod(name, today, first)?.first === first
+  if (isKnownName) return { dateRange: name }
+  const { startDate, endDate } = datesOf(period)
+  return { dateRange: 'custom', start: startDate, end: endDate }
 }
 
 /** Returns the period for the heading of a statistic. Undefined if it has two charts, since each shows its own. */

@@ -120,8 +120,9 @@ function toolNames({ tmType, type }: DashboardStatisticOptions): ToolNames {
 /** The default heading of a statistic. */
 export function statisticHeading({ type, options }: DashboardStatisticConfig): string {
   const source = headings[type]
-  const headingOrTexts = typeof source === 'function' ? source(options) : source
-  if (typeof headingOrTexts === 'string') return headingOrTexts
+  const headingOrVariants = typeof source === 'function' ? source(options) : source
+  if (typeof headingOrVariants === 'string') return headingOrVariants
   const { tmType } = options
-  return headingOrTexts[tmType === 'REPAIR' || tmType === 'GUEST' ? tmType : 'tool'](toolNames(options))
+  const variant = tmType === 'REPAIR' || tmType === 'GUEST' ? tmType : 'tool'
+  return headingOrVariants[variant](toolNames(options))
 }

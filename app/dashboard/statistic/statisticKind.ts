@@ -35,14 +35,26 @@ const icons: Record<Exclude<StatisticType, `compare_${string}`>, string> = {
 /** Converts a stored range to the values of the fields. */
 function rangeFieldValues(name: string, code: string | undefined): FilterParams {
   const { first, last } = rangeDays(code, today())
-  const [from, to] = [first - today(), last - today()]
-  const rangeName =
-    code && rangeNames.includes(code) ? code : to === 0 && { '-30': 'last30Days', '-7': 'last7Days' }[from]
-  return rangeTexts(name, rangeName || 'custom', from, to)
+  const from = first - today()
+  const to = last - today()
+  return rangeTexts(name, rangeNameOf(code, from, to), from, to)
 }
 
-const rangeCode = (name: string, texts: FilterParams) =>
-  texts[name] === 'custom' ? `${texts[`${name}From`]}_${texts[`${name}To`]}` : texts[name]
+function rangeNameOf(code: string | undefined, from: number, to: number): string {
+  if (code && rangeNames.includes(code)) return code
+  // Some ranges are stored by their days, although they have a name.
+  if (from === -30 && to === 0) return 'last30Days'
+  if (from === -7 && to === 0) return 'last7Days'
+  return 'custom'
+}
+
+/** Converts the values of the fields to a range as it is stored: its name, or its days relative to today as "-14_0". */
+function rangeCode(name: string, texts: FilterParams): string | undefined {
+  if (texts[name] !== 'custom') return texts[name]
+  const from = texts[`${name}From`]
+  const to = texts[`${name}To`]
+  return `${from}_${to}`
+}
 
 /** The options of a statistic: hotel, period and comparison. */
 function optionsOf({ config }: { config: DashboardStatisticConfig }) {
@@ -50,10 +62,15 @@ function optionsOf({ config }: { config: DashboardStatisticConfig }) {
   const hasDays = !isLive(type)
   const isAlwaysCompared = type.startsWith('compare_')
   const hasComparison = (texts: FilterParams) => hasDays && (isAlwaysCompared || texts.isCompared === '1')
+  const accessibleHotels = analyticsAccess.hotels(countedTool(options.tmType))
   const hotels = [
     { value: '', label: lang.t('Not fixed (determined by logged in network)', 'dashboard') },
-    ...analyticsAccess.hotels(countedTool(options.tmType)).map(({ ID, name }) => ({ value: String(ID), label: name })),
+    ...accessibleHotels.map(({ ID, name }) => ({ value: String(ID), label: name })),
   ]
+  const comparisonSwitch = flagFilterField({
+    name: 'isCompared',
+    label: lang.t('Compare with other days', 'dashboard'),
+  })
   return {
     fields: [
       hotelField({ name: 'quorlID', label: lang.t('Hotel', 'dashboard'), hotels, stored: options.quorlID }),
@@ -63,9 +80,7 @@ function optionsOf({ config }: { config: DashboardStatisticConfig }) {
         names: rangeNames,
         isShown: () => hasDays,
       }),
-      ...(hasDays && !isAlwaysCompared
-        ? [flagFilterField({ name: 'isCompared', label: lang.t('Compare with other days', 'dashboard') })]
-        : []),
+      ...(hasDays && !isAlwaysCompared ? [comparisonSwitch] : []),
       ...rangeFields({
         name: 'rangeCompare',
         label: lang.t('Compare with', 'dashboard'),
@@ -88,16 +103,19 @@ function optionsOf({ config }: { config: DashboardStatisticConfig }) {
       ...rangeFieldValues('range', options.range),
       ...rangeFieldValues('rangeCompare', options.rangeCompare ?? previousRange),
     },
-    config: (texts: FilterParams): DashboardStatisticConfig => ({
-      ...config,
-      options: {
-        ...options,
-        quorlID: texts.quorlID || undefined,
-        quorlIDCompare: (hasComparison(texts) && texts.quorlIDCompare) || undefined,
-        ...(hasDays && { range: rangeCode('range', texts) }),
-        rangeCompare: hasComparison(texts) ? rangeCode('rangeCompare', texts) : undefined,
-      },
-    }),
+    config(texts: FilterParams): DashboardStatisticConfig {
+      const isCompared = hasComparison(texts)
+      return {
+        ...config,
+        options: {
+          ...options,
+          quorlID: texts.quorlID || undefined,
+          quorlIDCompare: isCompared ? texts.quorlIDCompare || undefined : undefined,
+          range: hasDays ? rangeCode('range', texts) : options.range,
+          rangeCompare: isCompared ? rangeCode('rangeCompare', texts) : undefined,
+        },
+      }
+    },
   }
 }
 

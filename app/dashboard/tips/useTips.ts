@@ -8,20 +8,25 @@ import { computed, watch } from 'vue'
 
 async function loadTips(type: 'update' | 'tipps'): Promise<TippEntry[]> {
   const request: TippListRequest = { onlyUnignored: true, onlyStillValid: true, type }
-  return (await ajax('tipps/getList', { quiet: true }).post<TippListAnswer>(request)).items
+  const answer = await ajax('tipps/getList', { quiet: true }).post<TippListAnswer>(request)
+  return answer.items
+}
+
+async function loadTipsFromRandomStart(): Promise<TippEntry[]> {
+  const tips = await loadTips('tipps')
+  const start = Math.floor(Math.random() * tips.length)
+  return [...tips.slice(start), ...tips.slice(0, start)]
 }
 
 /** Loads tips or news about the app. If the module shows both, the tips follow when all news is dismissed. */
 export function useTips(selectedType: () => ConfigOf<'tippUpdate'>['type']) {
+  /** Whether the user has just dismissed the last news, so that the tips are next. */
   let isNewsRead = false
-  async function loadTipsFromRandomStart() {
-    const tips = await loadTips('tipps')
-    const first = Math.floor(Math.random() * tips.length)
-    return [...tips.slice(first), ...tips.slice(0, first)]
-  }
-  async function loadCurrent() {
-    const news = isNewsRead || selectedType() === 'tipps' ? [] : await loadTips('update')
-    return news.length || selectedType() === 'updates' ? news : loadTipsFromRandomStart()
+  async function loadCurrent(): Promise<TippEntry[]> {
+    const showsNews = !isNewsRead && selectedType() !== 'tipps'
+    const news = showsNews ? await loadTips('update') : []
+    if (news.length || selectedType() === 'updates') return news
+    return loadTipsFromRandomStart()
   }
   /** The first item is the one that is shown. */
   const resource = useAsyncData(loadCurrent, selectedType)
@@ -29,7 +34,7 @@ export function useTips(selectedType: () => ConfigOf<'tippUpdate'>['type']) {
   const current = computed(() => data.value?.[0])
 
   function removeTip({ ID, update }: TippEntry) {
-    const remainingTips = data.value?.filter(one => !sameId(one.ID, ID)) ?? []
+    const remainingTips = data.value?.filter(tip => !sameId(tip.ID, ID)) ?? []
     isNewsRead = !remainingTips.length && Boolean(update) && selectedType() === 'tippsAndUpdates'
     data.value = isNewsRead ? undefined : remainingTips
     if (isNewsRead) void resource.reload()
@@ -37,13 +42,24 @@ export function useTips(selectedType: () => ConfigOf<'tippUpdate'>['type']) {
   async function open(tip: TippEntry) {
     if (await showTippDetailModal(tip.ID)) removeTip(tip)
   }
-  watch(data, () => void (current.value?.update && isUrgent(current.value) && open(current.value)), { once: true })
+  // Open urgent news as soon as they are loaded.
+  watch(
+    data,
+    () => {
+      const tip = current.value
+      if (tip?.update && isUrgent(tip)) void open(tip)
+    },
+    { once: true },
+  )
 
   return {
     resource,
     current,
     open,
-    showNext: () => void (data.value = [...data.value!.slice(1), ...data.value!.slice(0, 1)]),
+    showNext() {
+      const [first, ...others] = data.value!
+      data.value = [...others, first!]
+    },
     dismiss(tip: TippEntry) {
       void noticeTipp(tip.ID)
       removeTip(tip)
