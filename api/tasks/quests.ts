@@ -45,19 +45,26 @@ export function findAnswerError(
   quest: Quest,
   { state, response, comment }: Pick<QuestResponse, 'state' | 'response' | 'comment'>,
 ): string | undefined {
+  if (state === 'done') return findValueError(quest, response)
+
   const hasReason = Boolean(response || comment)
-  if (state === 'skipped' && !hasReason && quest.questType !== 'status') return 'NEED_REASON_FOR_SKIP'
-  if (state === 'problem' && !hasReason && (quest.questType === 'quest' || quest.response === 'required')) {
-    return 'PLEASE_ENTER_PROBLEM'
-  }
-  if (state !== 'done') return undefined
-  if (quest.response === 'none') return response ? 'NO_RESPONSE_ALLOWED' : undefined
+  if (hasReason) return undefined
+  if (state === 'skipped' && quest.questType !== 'status') return 'NEED_REASON_FOR_SKIP'
+  const needsDescription = quest.questType === 'quest' || quest.response === 'required'
+  if (state === 'problem' && needsDescription) return 'PLEASE_ENTER_PROBLEM'
+  return undefined
+}
+
+/** Returns what is wrong with the text, option or number of an item that is done. */
+function findValueError(quest: Quest, value: QuestResponse['response']): string | undefined {
+  if (quest.response === 'none') return value ? 'NO_RESPONSE_ALLOWED' : undefined
   if (quest.response === 'optional') return undefined
+  if (!value) return 'RESPONSE_REQUIRED'
   const { selectOptions = [], numberMin, numberMax } = metaOf(quest)
-  if (!response) return 'RESPONSE_REQUIRED'
-  if (quest.response === 'select' && !selectOptions.includes(String(response))) return 'RESPONSE_REQUIRED'
+  if (quest.response === 'select' && !selectOptions.includes(String(value))) return 'RESPONSE_REQUIRED'
   if (quest.response !== 'number') return undefined
-  const number = parseStoredNumber(response)
+
+  const number = parseStoredNumber(value)
   if (number === undefined || Number.isNaN(number)) return 'RESPONSE_REQUIRED'
   if (number > (parseStoredNumber(numberMax) ?? Infinity)) return 'The number is too big!'
   if (number < (parseStoredNumber(numberMin) ?? -Infinity)) return 'The number is too small!'

@@ -48,6 +48,7 @@ export function exportColumns(
   tool?: TmToolRecord,
 ): { key: string; label: string }[] {
   const disabledKeys = tool ? [...disabledTmExportFields, ...disabledForTools] : disabledTmExportFields
+  // An exported field without a label of its own has the one of the form.
   const labelOfField = (key: string) => tool?.additionalFields?.find(({ name }) => name === key)?.label ?? key
   const toolColumns = Object.entries(tool?.exportFields ?? {}).map(([key, label]) => ({
     key,

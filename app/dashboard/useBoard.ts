@@ -49,6 +49,7 @@ function toShownBoard({ modules, containers }: DashboardBoard): ShownBoard {
   return { containerID: ID, columns }
 }
 
+/** Returns the request that moves a module from its current position to another one. */
 function moveRequest(
   { containerID, columns }: ShownBoard,
   moduleID: number,

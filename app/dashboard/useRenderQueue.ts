@@ -7,6 +7,7 @@ const maxSliceMs = 16
 const queue = new Set<() => void>()
 let isProcessing = false
 
+/** Renders all queued parts, in slices with a pause after each, so that taps don't have to wait. */
 async function processQueue() {
   if (isProcessing) return
   isProcessing = true

@@ -8,6 +8,8 @@ import { lang } from '@/i18n/lang.ts'
 import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { TaskUpdate } from '@api/tasks/tasks.ts'
+import type { RepeatRule } from '@api/time/repeats.ts'
+import { isRepeating } from './repeatText.ts'
 
 // Shared by the forms of tasks and appointments: both have dates, and may repeat.
 
@@ -58,6 +60,10 @@ export const editedOccurrence = ({
   Number(taskID)
     ? { taskID: taskID!, dayID: dayID ?? 0, editMode: editMode === 'future' ? 'future' : 'onlyMe' }
     : undefined
+
+/** Whether the form edits a single day of a series. Then it can't change how the series repeats. */
+export const editsOneDay = (changed: OccurrenceRef | undefined, entry: { repeat?: RepeatRule } | undefined) =>
+  changed?.editMode === 'onlyMe' && entry !== undefined && isRepeating(entry)
 
 /**
  * Returns the occurrence to load. Drafts and templates are given by their ID alone, since they have a single

@@ -23,6 +23,7 @@ export function withPendingActions(entry: TaskEvent): TaskEvent {
   return done.length ? withActions(entry, done, user.get()?.ID ?? 0) : entry
 }
 
+/** Queues an action. The user's answers to the entry's checklist are sent before it. */
 function queueAction(entry: TaskEvent, button: TaskButton, result?: TaskResult) {
   const { taskID, dayID, type, title } = entry
   const description = [actionText(button, type), plainText(result?.text ?? '')].filter(Boolean).join(' · ')

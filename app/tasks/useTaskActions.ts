@@ -184,6 +184,7 @@ export function useTaskActions({ show, latest, sendFirst, reload, taken }: Actio
     void taken?.()
   }
 
+  /** Takes an action, after the user has confirmed it and given the input that it needs. */
   async function takeAction(shown: TaskEvent, button: TaskButton, isConfirmed: boolean): Promise<void> {
     // Queued actions are sent after the checklist answers anyway.
     if (sendFirst && !isQueuedOffline(button) && !(await sendFirst())) return

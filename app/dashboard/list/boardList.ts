@@ -52,6 +52,7 @@ function isWithinNow(time: number, { dateRange, customDateRange }: DashboardList
   return !isTooEarly && !isTooLate
 }
 
+/** Creates the list of a dashboard module from the description that its own page uses. */
 export function createBoardList<Item extends ItemRef>({
   list,
   address,

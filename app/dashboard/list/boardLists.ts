@@ -14,6 +14,7 @@ import { activityTypes, booleanFilter, postsFilter, showDone, valueFilter } from
 import { postCells } from './postCells.ts'
 import { taskCells } from './taskCells.ts'
 
+/** Creates a list of tasks, repairs, guest requests or entries of a tool. `address` is the URL of its own page. */
 const taskBoardList = (kind: ListedKind, address: string, differences: Partial<ListSource<TaskEvent>> = {}) =>
   createBoardList<TaskEvent>({
     list: taskList(kind),
@@ -41,6 +42,7 @@ const taskBoardList = (kind: ListedKind, address: string, differences: Partial<L
 /** A filter for ideas that exists only on the start page, not on the page of ideas. */
 const unreadIdeas = () => flagFilterField({ name: 'unreadOnly', label: lang.t('Only unread', 'news') })
 
+/** Creates a list of handovers, news or ideas. `address` is the URL of its own page. */
 function postBoardList(kind: PostKind, address: string): BoardList {
   const list = postList(kind)
   const isIdea = kind === 'idea'

@@ -40,6 +40,7 @@ function parseDays(limit: number | string | undefined, defaultDays: number): num
   return limit === 'now' ? 0 : Number(limit)
 }
 
+/** Returns the options of a module with a list: its filters, its timespan, and the details that each row shows. */
 export function listOptions({ config, columnOptions }: SettingsOf<'list'>): ModuleOptions<'list'> {
   const { filters = [], storedFilters = [], cells = [], hasDays } = boardList(config.type) ?? {}
   const { titleType, dateRange = '', customDateRange } = config

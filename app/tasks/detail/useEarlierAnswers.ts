@@ -67,6 +67,7 @@ export function useEarlierAnswers(
     { immediate: true },
   )
 
+  /** Copies the texts and notes of the previous occurrence to the open items. */
   const takeOver = () =>
     run(async () => {
       const api = checklist.value

@@ -116,6 +116,7 @@ export function toRequest(form: TaskForm, context: SaveContext): TaskEditRequest
   }
 }
 
+/** Returns the part of the request that describes the entry itself, without its people and times. */
 function basicDataOf(form: TaskForm, context: SaveContext): TaskEditRequest['basicData'] {
   const { quorlID, type, role, templateID } = context
   const category = separateNodes(form.category)

@@ -80,6 +80,7 @@ export function defaultDeadline(now = new Date()): number {
   return new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1, 9).getTime() / 1000
 }
 
+/** Returns the values of an empty form. Unless the user changes that, the task is due tomorrow. */
 export const newTaskForm = (now = new Date()): TaskForm => ({
   headline: '',
   body: '',

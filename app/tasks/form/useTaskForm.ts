@@ -23,7 +23,6 @@ import type { TemplateOptions } from '@api/entries/templates.ts'
 import { computed, ref, shallowRef, watch, type Ref } from 'vue'
 import { newChecklist } from '../checklists/editing.ts'
 import { editUrl } from '../formUrls.ts'
-import { isRepeating } from '../repeatText.ts'
 import { kindOf } from '../taskKinds.ts'
 import { formulateCustomFieldsValues, type CustomFieldInput } from '../types/dataTypes.ts'
 import {
@@ -35,6 +34,7 @@ import {
 } from './checklistOfForm.ts'
 import {
   dayEntries,
+  editsOneDay,
   occurrenceOf,
   editedOccurrence,
   needsNewAuthor,
@@ -215,7 +215,7 @@ export function useTaskForm() {
         quorlID,
         kind: kindOf(type.value, quorlID),
         changed: changed && entry,
-        isSingleOccurrence: changed?.editMode === 'onlyMe' && Boolean(entry && isRepeating(entry)),
+        isSingleOccurrence: editsOneDay(changed, entry),
         lock: entryType(type.value)?.exclusion,
         canAssignOthers: hasFormRight('give', type.value, quorlID),
         canHide: hasFormRight('hide', type.value, quorlID),

@@ -33,26 +33,32 @@ async function filterByScan(list: ShownList) {
   if (locationID) list.set({ quorlID: '', locationID: String(locationID) })
 }
 
+/** Opens the dialog to print the displayed entries, with the sections that aren't collapsed. */
+const print = (list: ShownList, { type, sections }: MenuOptions) =>
+  taskPdfModal.openForList({
+    filters: list.query() as TaskListRequest,
+    type,
+    sections: sections.filter(name => !list.hidden.has(name)),
+  })
+
+function openStatistics(name: string | undefined, quorlID: string | undefined) {
+  return router.push({ path: `/statistics/${name}`, query: quorlID ? { quorlID } : {} })
+}
+
 /** Returns the items for the "More" menu of a task list. */
 export const listMenu =
-  ({ type, exportProduct, sections, tool, hasPlaceCodes, manages }: MenuOptions) =>
+  (options: MenuOptions) =>
   (list: ShownList): MoreItem[] => {
+    const { type, exportProduct, tool, hasPlaceCodes, manages } = options
     const selectedQuorl = list.texts.value.quorlID
     /** Whether the list shows any of these hotels. */
     const showsAnyOf = (quorls: QuorlRecord[]) => quorls.some(({ ID }) => !selectedQuorl || sameId(ID, selectedQuorl))
-    const print = () =>
-      taskPdfModal.openForList({
-        filters: list.query() as TaskListRequest,
-        type,
-        sections: sections.filter(name => !list.hidden.has(name)),
-      })
-
     const items: MoreItem[] = []
     if (hasPlaceCodes) {
       const text = lang.t('Scan location', 'guestRequests')
       items.push({ text, icon: mdiQrcodeScan, run: () => filterByScan(list) })
     }
-    items.push({ text: lang.t('PDF', 'tasks'), icon: mdiFilePdfBox, run: print })
+    items.push({ text: lang.t('PDF', 'tasks'), icon: mdiFilePdfBox, run: () => print(list, options) })
 
     const exportableQuorls = exportQuorls(exportProduct)
     if (showsAnyOf(exportableQuorls)) {
@@ -62,12 +68,10 @@ export const listMenu =
 
     const module = { REPAIR: 'repair', GUEST: 'guest' }[type]
     if (showsAnyOf(statisticQuorls(module ?? tool?.accessedType ?? ''))) {
-      const path = `/statistics/${module ?? tool?.key}`
-      const query = selectedQuorl ? { quorlID: selectedQuorl } : {}
       items.push({
         text: lang.t('Statistics', 'statistic'),
         icon: mdiChartBar,
-        run: () => router.push({ path, query }),
+        run: () => openStatistics(module ?? tool?.key, selectedQuorl),
       })
     }
     if (type === 'TASK') items.push(...taskTemplates(selectedQuorl))

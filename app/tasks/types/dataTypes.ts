@@ -43,6 +43,7 @@ function optionsWith(value: unknown, options: NonNullable<GenericFieldMeta['opti
   return isMissing ? [...options, { value: String(value), label: String(value) }] : options
 }
 
+/** Converts the settings of a field to the format of other forms. `value` is the current value of an entry. */
 function metaOf({ fieldType, meta = {} }: CustomField, value: unknown): GenericFieldMeta | undefined {
   const { min, max, steps, options = [], verticalOrient, hideDate, hideTime } = meta
   switch (fieldType) {

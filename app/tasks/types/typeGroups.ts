@@ -46,6 +46,10 @@ const definesAny =
   (node: CategoryTreeNode) =>
     fields.some(field => setsField(field, node[field]))
 
+/**
+ * A setting with people, such as the recipients of new entries. `name` is the field of the form and of the request,
+ * `field` that of the type.
+ */
 function peopleGroup(
   { quorlID, info }: GroupContext,
   name: 'recipients' | 'observer' | 'dispatcher',
@@ -64,6 +68,7 @@ function peopleGroup(
   }
 }
 
+/** A setting with a few options. `name` is the field of the form and of the request, `field` that of the type. */
 function choiceGroup(
   name: 'priority' | 'public',
   field: string,
@@ -85,6 +90,7 @@ function choiceGroup(
 
 type Words = NonNullable<TypeTree['words']>
 
+/** The settings for the steps of an entry, from its acceptance to its completion. */
 function optionsGroup(words: Words): TypeGroup {
   const flags = [
     { name: 'needsAcception', label: words.acception, isOnByDefault: true },
@@ -152,6 +158,7 @@ function notificationOccasions() {
   })
 }
 
+/** The settings for who is notified, and about what. By default, everybody is notified about everything. */
 function notificationGroup(): TypeGroup {
   const occasions = notificationOccasions()
   return {
@@ -180,6 +187,7 @@ function notificationGroup(): TypeGroup {
   }
 }
 
+/** The settings for whether and when people are notified that an entry isn't done. */
 function escalationGroup(words: Words): TypeGroup {
   const options = escalationTimes().map(({ minutes, label }): FieldOption => ({ value: minutes, label }))
   const afterCreation = lang.t('after creation', 'tasks')
@@ -210,6 +218,7 @@ function escalationGroup(words: Words): TypeGroup {
   }
 }
 
+/** The setting for the data type, which says what additional fields the entries have. */
 function dataTypeGroup({ quorlID, dataTypes }: GroupContext): TypeGroup {
   const title = lang.t('Data type', 'repairs')
   const options = dataTypes
@@ -219,7 +228,10 @@ function dataTypeGroup({ quorlID, dataTypes }: GroupContext): TypeGroup {
     name: 'dataType',
     title,
     isOwn: definesAny('dataTypeID'),
-    read: path => ({ dataTypeID: String(inheritedValue<Id>(path, 'dataTypeID') ?? '') || null }),
+    read(path) {
+      const dataTypeID = String(inheritedValue<Id>(path, 'dataTypeID') ?? '')
+      return { dataTypeID: dataTypeID || null }
+    },
     inputs: () => [{ name: 'dataTypeID', type: 'choice', label: title, required: true, options }],
     text: ({ dataTypeID }) => options.find(({ value }) => value === dataTypeID)?.label ?? '',
     send: ({ dataTypeID }) => ({ dataTypeID }),

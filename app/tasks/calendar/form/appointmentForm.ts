@@ -48,6 +48,7 @@ export const defaultNotifications: AppointmentForm['notificationConfig'] = {
   createRecipient: true,
 }
 
+/** Returns the values of an empty form. Without `times`, the appointment starts within the next hour and a half. */
 export const newAppointmentForm = (times: AppointmentTimes = requestedTimes({})): AppointmentForm => ({
   headline: '',
   body: '',

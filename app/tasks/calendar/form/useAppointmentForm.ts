@@ -3,7 +3,7 @@ import { roomLocations } from '@/core/org/trees.ts'
 import { membership } from '@/core/people/membership.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
-import type { OccurrenceRef } from '@/entries/form/entryFormKind.ts'
+import type { FormState, OccurrenceRef } from '@/entries/form/entryFormKind.ts'
 import { openingParams } from '@/entries/form/formOpening.ts'
 import { useEntryForm } from '@/entries/form/useEntryForm.ts'
 import { submitSeries } from '@/entries/repeats/submitSeries.ts'
@@ -14,6 +14,7 @@ import type { Id } from '@api/common.ts'
 import { watchSyncEffect } from 'vue'
 import {
   dayEntries,
+  editsOneDay,
   editedOccurrence,
   needsNewAuthor,
   authorReminderLabel,
@@ -55,6 +56,20 @@ function initialCalendar(
   return calendar ? String(calendar.ID) : null
 }
 
+/** Returns the ID of the calendar that is selected for an appointment from this template. */
+function calendarForTemplate(
+  writableCalendars: CalendarRecord[],
+  { quorlID, calendarID }: { quorlID: Id; calendarID?: Id },
+  state: FormState<AppointmentForm, CalendarEvent>,
+): string | null {
+  const isOfThisHotel = sameId(quorlID, state.quorlID.value)
+  // The hotel's default template, and templates of other hotels, don't change the selected calendar.
+  const keepsSelected = !state.template.value || !isOfThisHotel
+  const selectedID = keepsSelected ? state.form.values.calendarID : undefined
+  const requestedID = isOfThisHotel && calendarID ? calendarID : selectedID
+  return initialCalendar(writableCalendars, requestedID, { canBePersonal: keepsSelected })
+}
+
 /** Form to create and edit appointments. */
 export function useAppointmentForm() {
   const urlParams = openingParams()
@@ -90,7 +105,7 @@ export function useAppointmentForm() {
         quorlID: quorlID.value,
         calendars: offeredCalendars,
         calendar: calendars.getCalendar(values.calendarID ?? undefined),
-        isSingleOccurrence: changed?.editMode === 'onlyMe' && Boolean(entry && isRepeating(entry)),
+        isSingleOccurrence: editsOneDay(changed, entry),
         needsNewAuthor: needsNewAuthor(entry),
         authorReminderLabel: authorReminderLabel(entry),
         usedTags: tags,
@@ -108,7 +123,7 @@ export function useAppointmentForm() {
       form.fill({ calendarID: initialCalendar(writableCalendars(quorlID.value), requested.calendarID) })
     },
 
-    async valuesOf(event, { as, options }, { quorlID, template, form }) {
+    async valuesOf(event, { as, options }, state) {
       await Promise.allSettled([roomLocations.ready(), calendars.ready()])
       // A draft may have a repeat rule, even if the stored appointment has none.
       const editMode = as === 'draft' ? undefined : changed?.editMode
@@ -125,15 +140,9 @@ export function useAppointmentForm() {
         return hasTime ? values : { ...values, startTime: null, endTime: null }
       }
 
-      const isOfThisHotel = sameId(event.quorlID, quorlID.value)
-      // The hotel's default template, and templates of other hotels, don't change the selected calendar.
-      const keepsSelected = !template.value || !isOfThisHotel
-      const selectedID = keepsSelected ? form.values.calendarID : undefined
-      const requestedID = isOfThisHotel && templateCalendarID ? templateCalendarID : selectedID
-      const calendarID = initialCalendar(writableCalendars(quorlID.value), requestedID, {
-        canBePersonal: keepsSelected,
-      })
-      return { ...values, calendarID }
+      const offeredCalendars = writableCalendars(state.quorlID.value)
+      const template = { quorlID: event.quorlID, calendarID: templateCalendarID }
+      return { ...values, calendarID: calendarForTemplate(offeredCalendars, template, state) }
     },
 
     request: (values, saving, { entry }) => ({

@@ -15,6 +15,7 @@ export const sendAll = () =>
   // Sends pending changes a second time after the photos of checklist answers, since some changes wait for a photo.
   Promise.all([answerQueue.retrySending().then(pendingChanges.send), pendingChanges.send(), untilChangesAreStored()])
 
+/** Sends all input that is still on the device. If some remains, asks whether to log out nevertheless. */
 async function confirmLogout(): Promise<boolean> {
   await Promise.race([sendAll(), new Promise(done => setTimeout(done, sendTimeoutMs))])
   const hasUnsentForms = localDrafts.all.some(({ isToSend, sent }) => isToSend || sent)

@@ -159,7 +159,9 @@ function mergeTaken(taken: ConfirmedAnswer[], place: string, responses: QuestRes
     sameId(known.response.userID, response.userID)
   const newAnswers = responses.map((response): ConfirmedAnswer => {
     const previous = taken.find(known => replaces(response, known))
-    if (!previous || previous.response.createTime !== response.createTime) return { place, response }
+    const hasSameTime = previous?.response.createTime === response.createTime
+    if (!previous || !hasSameTime) return { place, response }
+    // The time doesn't tell which of the two is newer, so remember what the earlier one has replaced.
     return { place, response, replaced: [...(previous.replaced ?? []), previous.response.formerResponse] }
   })
   const unchangedAnswers = taken.filter(known => !responses.some(response => replaces(response, known)))

@@ -72,13 +72,20 @@ export function getNextQuest(checklist: AnsweredChecklist, viewer: Id): Quest | 
   const openQuests = quests.filter(quest => !isHeadline(quest) && isOpen(answerOf(quest)) && possibleQuests.has(quest))
   if (fixedOrder) return openQuests[0]
 
-  const isAnsweredByViewer = (quest: Quest) => !isOpen(answerOf(quest)) && sameId(answerOf(quest).activeUserID, viewer)
+  const lastAnswered = lastAnsweredQuest(checklist, viewer)
+  const lastIndex = lastAnswered ? quests.indexOf(lastAnswered) : -1
+  return openQuests.find(quest => quests.indexOf(quest) > lastIndex) ?? openQuests[0]
+}
+
+/** Returns the item that the user answered last. Of several with the same time, that is the lowest. */
+function lastAnsweredQuest({ quests, answerOf }: AnsweredChecklist, userID: Id): Quest | undefined {
   const timeOf = (quest: Quest) => answerOf(quest).createTime ?? 0
-  const answeredByViewer = quests.filter(isAnsweredByViewer)
-  const latestTime = Math.max(0, ...answeredByViewer.map(timeOf))
-  const latestQuest = answeredByViewer.findLast(quest => timeOf(quest) === latestTime)
-  const latestIndex = latestQuest ? quests.indexOf(latestQuest) : -1
-  return openQuests.find(quest => quests.indexOf(quest) > latestIndex) ?? openQuests[0]
+  const answeredQuests = quests.filter(quest => {
+    const answer = answerOf(quest)
+    return !isOpen(answer) && sameId(answer.activeUserID, userID)
+  })
+  const latestTime = Math.max(0, ...answeredQuests.map(timeOf))
+  return answeredQuests.findLast(quest => timeOf(quest) === latestTime)
 }
 
 /** Returns the next checkpoint to scan if the order is fixed. */

@@ -50,6 +50,15 @@ export const answeredChecklist = (api: ChecklistApi): AnsweredChecklist => ({
 export const timeLimitOf = ({ checklist, subject }: ChecklistApi) =>
   answerTimeLimit(checklist, quorls.get()?.[subject.quorlID ?? '']?.checklistTimeLimit)
 
+/** What a new answer means for the current one: see the table at `respond()`. */
+type Meaning = 'correction' | 'addition' | 'return' | 'nothing'
+
+function meaningOf(quest: Quest, input: AnswerInput, answer: AnswerValues, current: ShownAnswer): Meaning {
+  if (!hasSameText(answer, current) || answer.state !== current.state) return 'correction'
+  if (addsSomething(input, answer, current)) return 'addition'
+  return isCheckpoint(quest) && input.state === 'done' ? 'return' : 'nothing'
+}
+
 /**
  * Answers an item. Returns what is wrong, or undefined if the answer was accepted: it is shown at once, and queued.
  *
@@ -81,13 +90,9 @@ export function respond(api: ChecklistApi, shown: Quest, input: AnswerInput): st
   const { state, response = current.response, comment = current.comment } = input
   const answer = normalizeAnswer(quest, { state, response, comment, activeUserID: me })
 
-  // These four decide what the new answer means: see the table above.
-  const isSameText = String(answer.response ?? '') === String(current.response ?? '')
-  const isUnchanged = isSameText && answer.state === current.state
-  const isAddition = isUnchanged && addsSomething(input, answer, current)
-  const isBackAtCheckpoint = isUnchanged && !isAddition && isCheckpoint(quest) && state === 'done'
+  const meaning = meaningOf(quest, input, answer, current)
 
-  const isRepeatedScan = isBackAtCheckpoint && needsTag(quest)
+  const isRepeatedScan = meaning === 'return' && needsTag(quest)
   const activeElsewhere = isRepeatedScan && isOtherCheckpointActive(checklist, quest)
   // Returning to a checkpoint doesn't change its answer, so the checks for changes must not apply.
   const answerToReplace: ShownAnswer = activeElsewhere ? { state: 'unset' } : current
@@ -95,26 +100,28 @@ export function respond(api: ChecklistApi, shown: Quest, input: AnswerInput): st
   if (isRepeatedScan && (isTooOld || isAnsweredByOther(api, answerToReplace, me))) return undefined
   if (isTooOld) return lang.t('This subtask cannot be changed anymore!', 'checklist')
   if (getWalkSetupNeeded(checklist.quests)) return lang.t('Please configure the NFC checkpoints.', 'checklist')
-  const dependsOnOrder = state !== 'unset' && !isAddition
+  const dependsOnOrder = state !== 'unset' && meaning !== 'addition'
   if (dependsOnOrder && !getPossibleQuests(checklist).has(quest)) return orderMessage(checklist, quest)
   const error = validateResponse(api, quest, answer, answerToReplace)
   if (error) return error
 
-  const isNothingNew = isUnchanged && !isAddition && !isBackAtCheckpoint
-  if (isNothingNew) return undefined
+  if (meaning === 'nothing') return undefined
   api.showRequirement?.()
   // Until the user has met the requirement, such as scanning the tag of the room, hold only texts and photos. A mere
   // tap is easily repeated.
-  const isMereTap = isSameText && !addsSomething(input, answer, current)
+  const isMereTap = hasSameText(answer, current) && !addsSomething(input, answer, current)
   if (api.showRequirement && isMereTap) return undefined
 
   // Adding a note or a photo doesn't change the time of an answer.
-  const createTime = (isAddition && current.createTime) || now
+  const createTime = (meaning === 'addition' && current.createTime) || now
   const pendingAnswer = toPendingAnswer(api, { ...answer, questID: quest.ID!, userID: me, createTime }, current, input)
   if (api.showRequirement) answerQueue.hold(pendingAnswer)
   else answerQueue.add(pendingAnswer)
   return undefined
 }
+
+const hasSameText = (answer: AnswerValues, current: ShownAnswer) =>
+  String(answer.response ?? '') === String(current.response ?? '')
 
 /** Whether the input contains anything besides the state and text of an answer: another note, files, or an entry. */
 function addsSomething({ files = [], meta, ticket }: AnswerInput, answer: AnswerValues, current: ShownAnswer): boolean {

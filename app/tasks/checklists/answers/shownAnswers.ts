@@ -224,6 +224,7 @@ export interface ChecklistCounts {
   process: number
 }
 
+/** Returns how many items there are, and how many have an answer of each kind. */
 export function countAnswers(quests: Quest[], answerOf: (quest: Quest) => ShownAnswer): ChecklistCounts {
   const items = quests.filter(quest => !isHeadline(quest))
   const states = items.map(quest => stateOf(answerOf(quest)))
