@@ -88,8 +88,13 @@ const listOffers = (type: string, offered: Preset[]): BoardOffer[] =>
     },
   }))
 
-/** Charts in the order in which they are offered: name, type, column and options. */
-type Chart = [name: string, type: StatisticType, column: number, options: DashboardStatisticOptions]
+interface Chart {
+  /** Part of the offer's key, which must be unique. */
+  name: string
+  type: StatisticType
+  column: number
+  options: DashboardStatisticOptions
+}
 
 const countOptions: DashboardStatisticOptions = { includeDoneInTimespan: true, range: '30' }
 const compareOptions: DashboardStatisticOptions = {
@@ -107,30 +112,40 @@ const topFiveOptions: DashboardStatisticOptions = {
   showLabels: true,
 }
 
-const countChart = (type: string): Chart => [type, 'type-count-statistic-module', 1, { ...treeOptions, type }]
-const topChart = (type: string): Chart => [
-  `top/${type}`,
-  'compare_type-count-statistic-module',
-  1,
-  { ...topFiveOptions, type },
-]
+const countChart = (tree: string): Chart => ({
+  name: tree,
+  type: 'type-count-statistic-module',
+  column: 1,
+  options: { ...treeOptions, type: tree },
+})
+const topChart = (tree: string): Chart => ({
+  name: `top/${tree}`,
+  type: 'compare_type-count-statistic-module',
+  column: 1,
+  options: { ...topFiveOptions, type: tree },
+})
 
 /**
  * Returns the charts that are offered for repairs, guest requests or a custom tool. `trees` are the keys of the tool's
  * trees, except for the tree of its types.
  */
 const entryCharts = (trees: string[] = []): Chart[] => [
-  ['states', 'tm-states-statistic-module', 2, {}],
-  ['sums', 'create-done-statistic-module', 0, countOptions],
-  ['overTime', 'create-done-statistic-module', 1, { ...countOptions, groupBy: 'auto' }],
+  { name: 'states', type: 'tm-states-statistic-module', column: 2, options: {} },
+  { name: 'sums', type: 'create-done-statistic-module', column: 0, options: countOptions },
+  { name: 'overTime', type: 'create-done-statistic-module', column: 1, options: { ...countOptions, groupBy: 'auto' } },
   countChart('location'),
   countChart('type'),
   ...trees.map(countChart),
-  ['priorities', 'priority-count-statistic-module', 2, countOptions],
-  ['doneTime', 'done-time-statistic-module', 1, countOptions],
-  ['hours', 'create-hours-statistic-module', 1, countOptions],
-  ['compared', 'compare_create-done-statistic-module', 1, compareOptions],
-  ['comparedPriorities', 'compare_priority-count-statistic-module', 1, { ...compareOptions, hideTimeTable: true }],
+  { name: 'priorities', type: 'priority-count-statistic-module', column: 2, options: countOptions },
+  { name: 'doneTime', type: 'done-time-statistic-module', column: 1, options: countOptions },
+  { name: 'hours', type: 'create-hours-statistic-module', column: 1, options: countOptions },
+  { name: 'compared', type: 'compare_create-done-statistic-module', column: 1, options: compareOptions },
+  {
+    name: 'comparedPriorities',
+    type: 'compare_priority-count-statistic-module',
+    column: 1,
+    options: { ...compareOptions, hideTimeTable: true },
+  },
   topChart('location'),
   topChart('type'),
   ...trees.map(topChart),
@@ -139,16 +154,26 @@ const entryCharts = (trees: string[] = []): Chart[] => [
 const roomsNow = 'housekeeping-work-statistic-module'
 const workTime = 'housekeeping-work-time-statistic-module'
 const roomCharts: Chart[] = [
-  ['cleaning', roomsNow, 2, { type: 'work', routineType: 'housekeeping', splitOccupiedVacant: false }],
-  ['inspection', roomsNow, 2, { type: 'work', routineType: 'inspection', splitOccupiedVacant: false }],
-  ['rooms', roomsNow, 2, { type: 'workUnit', splitOccupiedVacant: false }],
-  ['occupiedRooms', roomsNow, 2, { type: 'workUnit', splitOccupiedVacant: true }],
-  ['cleaningTime', workTime, 1, { groupBy: 'auto', routineType: 'housekeeping' }],
-  ['inspectionTime', workTime, 1, { groupBy: 'auto', routineType: 'inspection' }],
+  {
+    name: 'cleaning',
+    type: roomsNow,
+    column: 2,
+    options: { type: 'work', routineType: 'housekeeping', splitOccupiedVacant: false },
+  },
+  {
+    name: 'inspection',
+    type: roomsNow,
+    column: 2,
+    options: { type: 'work', routineType: 'inspection', splitOccupiedVacant: false },
+  },
+  { name: 'rooms', type: roomsNow, column: 2, options: { type: 'workUnit', splitOccupiedVacant: false } },
+  { name: 'occupiedRooms', type: roomsNow, column: 2, options: { type: 'workUnit', splitOccupiedVacant: true } },
+  { name: 'cleaningTime', type: workTime, column: 1, options: { groupBy: 'auto', routineType: 'housekeeping' } },
+  { name: 'inspectionTime', type: workTime, column: 1, options: { groupBy: 'auto', routineType: 'inspection' } },
 ]
 
 const chartOffers = (tmType: string | undefined, charts: Chart[]): BoardOffer[] =>
-  charts.map(([name, type, column, options]) => ({
+  charts.map(({ name, type, column, options }) => ({
     key: `${tmType ?? 'rooms'}/${name}`,
     category: 'statistics',
     column,

@@ -83,17 +83,20 @@ function requestedItems(
   return requested
 }
 
-/** Returns the values that depend on the day on which a template is used, and the checklist that the entry needs. */
-function calculatedValues({ repeat, checklist }: TaskForm, options: TemplateOptions, type: string): Partial<TaskForm> {
-  const first = firstDate(options as TemplateTiming, new Date())
+/**
+ * Adds what a template doesn't store: the dates, which depend on the day on which it is used, and an empty checklist if
+ * the entry needs one.
+ */
+function completeTemplate(values: TaskForm, options: TemplateOptions, type: string): TaskForm {
+  const { repeat, deadline = values.deadline } = firstDate(options as TemplateTiming, new Date())
   const hasChecklist = options.createEmptyChecklist || needsChecklist(type)
   const emptyChecklist = hasChecklist ? newChecklist(type) : undefined
-  const values: Partial<TaskForm> = {
-    repeat: { ...repeat, ...first.repeat },
-    checklist: checklist ?? emptyChecklist,
+  return {
+    ...values,
+    repeat: { ...values.repeat, ...repeat },
+    checklist: values.checklist ?? emptyChecklist,
+    deadline,
   }
-  if (first.deadline !== undefined) values.deadline = first.deadline
-  return values
 }
 
 /** Returns the values of a new entry that is made from a template, which may belong to another hotel. */
@@ -104,8 +107,7 @@ function valuesFromTemplate(
 ): TaskForm {
   if (!sameId(template.quorlID, quorlID.value)) {
     const checklist = values.checklist && checklistForOtherHotel(values.checklist)
-    const adaptedValues = { ...values, checklist }
-    return { ...adaptedValues, ...calculatedValues(adaptedValues, options, type) }
+    return completeTemplate({ ...values, checklist }, options, type)
   }
 
   // `fill()` keeps the category if the user has already changed it. Do this first: the category in the form decides
@@ -113,8 +115,7 @@ function valuesFromTemplate(
   form.fill({ category: values.category })
   const { tree } = kindOf(type, template.quorlID)
   const path = typePath(tree, template.quorlID, form.values.category[0]?.ID)
-  const adaptedValues = { ...values, ...peopleOfTemplate(values, path) }
-  return { ...adaptedValues, ...calculatedValues(adaptedValues, options, type) }
+  return completeTemplate({ ...values, ...peopleOfTemplate(values, path) }, options, type)
 }
 
 /**
@@ -266,8 +267,10 @@ export function useTaskForm() {
           return valuesFromTemplate(values, { template: event, options, type: type.value }, state)
         case 'itself': {
           // Without `changed`, the user edits a template.
-          const adjustments = changed ? { escalationTime: 'keep' } : calculatedValues(values, options, type.value)
-          return { ...values, ...(await extrasIn(event)), ...adjustments }
+          const ownValues = changed
+            ? { ...values, escalationTime: 'keep' }
+            : completeTemplate(values, options, type.value)
+          return { ...ownValues, ...(await extrasIn(event)) }
         }
       }
     },

@@ -102,7 +102,8 @@ export const sortFilter = (otherwise: string) =>
     folded: true,
   })
 
-export const taskType = () =>
+/** Filter by type, for the list of tasks. Other lists have entries of a single type. */
+export const taskTypeFilter = () =>
   selectFilterField({
     name: 'type',
     label: lang.t('Filter task type', 'tasks'),
@@ -116,6 +117,7 @@ export const taskType = () =>
     folded: true,
   })
 
+/** Filter by whether repairs are parked, which means on hold, and for what reason. */
 export const parkingFilter = () =>
   selectFilterField({
     name: 'parkingState',

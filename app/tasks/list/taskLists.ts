@@ -31,7 +31,7 @@ import {
   personFilter,
   sortFilter,
   statusFilter,
-  taskType,
+  taskTypeFilter,
   roleFilter,
 } from './taskFilters.ts'
 import { listMenu } from './listMenu.ts'
@@ -71,7 +71,7 @@ const tasksList = (): TaskList => ({
     roleFilter('my'),
     statusFilter(),
     flagFilterField({ name: 'showExpired', label: lang.t('Always show overdue tasks', 'tasks'), otherwise: true }),
-    taskType(),
+    taskTypeFilter(),
     periodFilterField({ from: -14, to: 3 }),
     locationFilter(),
     treeFilterField({ name: 'categoryID', label: lang.t('Filter list', 'tasks'), tree: taskCategories }),
@@ -95,7 +95,7 @@ const hasTicketNumbers = (setting: 'repairSettings' | 'guestSettings') =>
     const { numeration } = ((quorl as unknown as Record<string, unknown>)[setting] ?? {}) as { numeration?: string }
     return numeration && numeration !== 'none'
   })
-const ticket = () => textFilterField({ name: 'ticket', label: lang.t('Ticket', 'tasks') })
+const ticketFilter = () => textFilterField({ name: 'ticket', label: lang.t('Ticket', 'tasks') })
 
 function repairsList(): TaskList {
   const hasTickets = hasTicketNumbers('repairSettings')
@@ -115,7 +115,7 @@ function repairsList(): TaskList {
       locationFilter(),
       treeFilterField({ name: 'categoryID', label: lang.t('Filter type', 'repairs'), tree: repairType }),
       personFilter('REPAIR'),
-      ...(hasTickets ? [ticket()] : []),
+      ...(hasTickets ? [ticketFilter()] : []),
     ],
     section: (entry, { sort = '' }) => (sort.startsWith('priority') ? prioritySection(entry) : ''),
     menu: listMenu({
@@ -145,7 +145,7 @@ function guestList(): TaskList {
       locationFilter(),
       treeFilterField({ name: 'categoryID', label: lang.t('Filter type', 'guestRequests'), tree: guestRequestTypes }),
       personFilter('GUEST'),
-      ...(hasTickets ? [ticket()] : []),
+      ...(hasTickets ? [ticketFilter()] : []),
     ],
     section: (entry, { sort = '' }) => (sort.startsWith('priority') ? prioritySection(entry, false) : ''),
     menu: listMenu({

@@ -89,7 +89,6 @@ export function respond(api: ChecklistApi, shown: Quest, input: AnswerInput): st
   const current = checklist.answerOf(quest)
   const { state, response = current.response, comment = current.comment } = input
   const answer = normalizeAnswer(quest, { state, response, comment, activeUserID: me })
-
   const meaning = meaningOf(quest, input, answer, current)
 
   const isRepeatedScan = meaning === 'return' && needsTag(quest)

@@ -54,6 +54,7 @@ function withoutNestedLists(item: Element): string {
   return copy.innerHTML
 }
 
+/** Returns the items in copied HTML: those of a checklist, table or list. Any other content is a single item. */
 function parseMarkup(markup: string): PastedQuest[] {
   const checklistTexts = [...readMarkup(markup).querySelectorAll<HTMLElement>('.quest-text')]
   if (checklistTexts.length) return checklistTexts.map(text => ({ text: text.innerHTML, response: responseOf(text) }))
