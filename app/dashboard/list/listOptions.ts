@@ -52,6 +52,7 @@ export function listOptions({ config, columnOptions }: SettingsOf<'list'>): Modu
   return {
     fields: [...filters, ...(hasDays ? dayFields() : []), cellsField(cells)],
     texts: initialTexts,
+    /** Converts the values of the fields back to settings. */
     config(texts: FilterParams) {
       const keepsTitle = titleType && isStillTrue(titleType, initialTexts, texts)
       const newConfig = {

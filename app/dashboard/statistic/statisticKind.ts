@@ -103,6 +103,7 @@ function optionsOf({ config }: { config: DashboardStatisticConfig }) {
       ...rangeFieldValues('range', options.range),
       ...rangeFieldValues('rangeCompare', options.rangeCompare ?? previousRange),
     },
+    /** Converts the values of the fields back to settings. */
     config(texts: FilterParams): DashboardStatisticConfig {
       const isCompared = hasComparison(texts)
       return {

@@ -82,7 +82,7 @@ export function stateGroups(event: CalendarEvent, me: Id): StateGroup[] {
 }
 
 /** Sends the user's own response, or reminds a participant who hasn't responded. */
-export function statusAction({ taskID, dayID }: CalendarEvent, action: ParticipationAction, userID: Id) {
+export function sendAction({ taskID, dayID }: CalendarEvent, action: ParticipationAction, userID: Id) {
   const request: ParticipationRequest = { userID, action, taskID, dayID }
   return ajax('calendar2/doAction').change<Answer>(request)
 }
@@ -91,5 +91,5 @@ export function sendResponse(event: CalendarEvent, me: Id, state: ParticipationS
   const allActions = Object.keys(stateAfter) as AnswerAction[]
   const action = allActions.find(name => stateAfter[name] === state)!
   const possibleAction = getUserActions(event, me).find(({ name }) => name === action)
-  return statusAction(event, action, possibleAction?.userID ?? me)
+  return sendAction(event, action, possibleAction?.userID ?? me)
 }

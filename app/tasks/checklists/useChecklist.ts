@@ -44,6 +44,13 @@ const oldAnswerSeconds = 12 * 3600
 const hasId = ({ ID, formerQuestID }: Quest, questID: Id) => sameId(questID, ID) || sameId(questID, formerQuestID)
 const isAbout = ({ request }: RejectedAnswer, quest: Quest) => hasId(quest, request.questID)
 
+/** Whether the user has reported a problem just now, so that a form about it doesn't come as a surprise. */
+function isRecentProblem({ request, responseTime }: PendingAnswer): boolean {
+  const { state, formerResponse, createTime = 0 } = request
+  const isNewProblem = state === 'problem' && formerResponse?.state !== 'problem'
+  return isNewProblem && !responseTime && toSeconds(new Date()) - createTime <= maxFormDelaySeconds
+}
+
 /** Returns a function that tells whether a tap accidentally repeats the previous one. */
 function detectAccidentalTaps() {
   let lastTap: { questID?: Id; time: number; press: number } = { time: 0, press: 0 }
@@ -125,12 +132,9 @@ export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
    * Opens the form for a follow-up entry, such as a repair, if the user has just reported a problem that needs one.
    * Returns true if it opens.
    */
-  function openFollowUpForm({ request, responseTime }: PendingAnswer): boolean {
-    const { state, formerResponse, questID, createTime = 0 } = request
-    const isNewProblem = state === 'problem' && formerResponse?.state !== 'problem'
-    const isRecent = !responseTime && toSeconds(new Date()) - createTime <= maxFormDelaySeconds
-    if (!isNewProblem || !isRecent) return false
-    const quest = findQuest(questID)
+  function openFollowUpForm(answer: PendingAnswer): boolean {
+    if (!isRecentProblem(answer)) return false
+    const quest = findQuest(answer.request.questID)
     if (quest?.questType !== 'status' || !followUpKind(quest)) return false
     createFollowUp(api(), quest)
     return true

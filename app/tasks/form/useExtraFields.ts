@@ -3,11 +3,11 @@ import { inheritedValue } from '@api/org/inheritance.ts'
 import type { Id } from '@api/common.ts'
 import type { CategoryTreeNode } from '@api/org/trees.ts'
 import { watch, type Ref } from 'vue'
-import type { TaskFormApi } from './useTaskForm.ts'
+import { extraValuesIn, type TaskFormApi } from './useTaskForm.ts'
 
 /** Loads the additional fields of a tool, or of a repair's type, with the values of the entry. */
 export function useExtraFields(task: TaskFormApi, path: Readonly<Ref<CategoryTreeNode[]>>) {
-  const { form, type, entry, dataTypeID, customFields, readFields, extras, extraValuesIn } = task
+  const { form, type, entry, dataTypeID, customFields, readFields, extras } = task
   let requestCount = 0
 
   async function load(ID: Id | undefined) {

@@ -133,11 +133,24 @@ function extraOptions(form: TaskForm, role: HiddenRole): TemplateOptions {
 }
 
 /** Returns the form values of the additional fields, from an existing entry or by default. */
-function extraValuesIn(fields: GenericField[], event?: TaskEvent): Partial<TaskForm> {
+export function extraValuesIn(fields: GenericField[], event?: TaskEvent): Partial<TaskForm> {
   const storedValues = event?.additionalFields ?? {}
   const currentFields = fields.map(field => ({ ...field, value: storedValues[field.name] ?? field.value }))
   const values = Object.entries(firstValues(currentFields))
   return Object.fromEntries(values.map(([name, value]) => [extraName(name), value]))
+}
+
+/** Loads the values of an entry's additional fields. If the fields can't be loaded, the entry is shown without them. */
+async function loadExtraValues(
+  event: TaskEvent,
+  readFields: ReturnType<typeof repairFields>,
+): Promise<Partial<TaskForm>> {
+  const { tree, tool } = kindOf(event.type, event.quorlID)
+  if (event.type !== 'REPAIR') return extraValuesIn(tool?.additionalFields ?? [], event)
+  const path = typePath(tree, event.quorlID, event.categoryID)
+  const dataTypeID = inheritedValue<Id>(path, 'dataTypeID') ?? event.dataTypeID
+  const fields = dataTypeID ? await readFields(dataTypeID, event).catch(() => []) : []
+  return extraValuesIn(fields, event)
 }
 
 /**
@@ -179,18 +192,6 @@ export function useTaskForm() {
   function extrasOf(quorlID: Id): GenericField[] {
     if (type.value === 'REPAIR') return customFields.value ?? []
     return kindOf(type.value, quorlID).tool?.additionalFields ?? []
-  }
-
-  /**
-   * Returns the values of an entry's additional fields. If the fields can't be loaded, the entry is shown without them.
-   */
-  async function extrasIn(event: TaskEvent): Promise<Partial<TaskForm>> {
-    const { tree, tool } = kindOf(event.type, event.quorlID)
-    if (event.type !== 'REPAIR') return extraValuesIn(tool?.additionalFields ?? [], event)
-    const path = typePath(tree, event.quorlID, event.categoryID)
-    const dataTypeID = inheritedValue<Id>(path, 'dataTypeID') ?? event.dataTypeID
-    const fields = dataTypeID ? await readFields(dataTypeID, event).catch(() => []) : []
-    return extraValuesIn(fields, event)
   }
 
   /** Converts the additional fields to the format of requests, which differs between tools and repairs. */
@@ -270,7 +271,7 @@ export function useTaskForm() {
           const ownValues = changed
             ? { ...values, escalationTime: 'keep' }
             : completeTemplate(values, options, type.value)
-          return { ...ownValues, ...(await extrasIn(event)) }
+          return { ...ownValues, ...(await loadExtraValues(event, readFields)) }
         }
       }
     },
@@ -344,7 +345,6 @@ export function useTaskForm() {
     dataTypeID,
     customFields,
     readFields,
-    extraValuesIn,
     extras: computed(() => extrasOf(quorlID.value)),
   }
 }
