@@ -71,6 +71,34 @@ interface Handlers {
   completed(actions: QuestRespondAnswer['actions']): void
 }
 
+/** Checks a meter reading. Returns undefined if it is plausible. */
+function findDoubt(checklist: ShownChecklist, quest: Quest, text: string): Doubt | undefined {
+  if (quest.questType !== 'measurement' || !quest.asset || !checklist.canChange(quest)) return undefined
+  const value = parseStoredNumber(text)
+  if (value === undefined) return undefined
+  const current = checklist.answerOf(quest)
+  const reason = meters.value?.plausibilityError(quest.asset, value, parseStoredNumber(current.response))
+  if (!reason) return undefined
+  const { place } = checklist
+  return { place, questID: quest.ID!, userID: viewerID(), text, reason, former: answerSummary(current) }
+}
+
+/** Restores the text that the user was typing when the app was closed. */
+function restoreTypedText(checklist: ShownChecklist) {
+  const typed = typedText.find(checklist.place)
+  const quest = typed && checklist.list.quests.find(({ ID }) => sameId(ID, typed.questID))
+  if (quest) checklist.giveText(quest, typed.text)
+}
+
+/** Links follow-up entries to their answers, after the user has returned from their forms. */
+function linkCreatedEntries(checklist: ShownChecklist) {
+  for (const { questID, entry } of takeCreatedEntries(checklist.place)) {
+    const quest = checklist.list.quests.find(item => hasId(item, questID))
+    const itemType = quest && followUpKind(quest)
+    if (itemType) checklist.give(quest, { state: 'problem', meta: { itemType, ...entry } })
+  }
+}
+
 /** A checklist as the current user sees and answers it. */
 export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
   const clock = useClock()
@@ -148,17 +176,6 @@ export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
     },
   )
 
-  /** Checks a meter reading. Returns undefined if it is plausible. */
-  function findDoubt(quest: Quest, text: string): Doubt | undefined {
-    if (quest.questType !== 'measurement' || !quest.asset || !shown.canChange(quest)) return undefined
-    const value = parseStoredNumber(text)
-    if (value === undefined) return undefined
-    const current = shown.answerOf(quest)
-    const reason = meters.value?.plausibilityError(quest.asset, value, parseStoredNumber(current.response))
-    if (!reason) return undefined
-    return { place: place.value, questID: quest.ID!, userID: viewerID(), text, reason, former: answerSummary(current) }
-  }
-
   const shown = {
     get api() {
       return api()
@@ -213,10 +230,10 @@ export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
       return ageSeconds > oldAnswerSeconds
     },
     /** Saves the text of an item. An implausible reading is held until the user has corrected or confirmed it. */
-    giveText(quest: Quest, text: string, isConfirmed = false) {
+    giveText(quest: Quest, text: string, isConfirmed = false): void {
       typedText.forget()
       const { state, doubt: previousDoubt } = shown.answerOf(quest)
-      const doubt = isConfirmed ? undefined : findDoubt(quest, text)
+      const doubt = isConfirmed ? undefined : findDoubt(shown, quest, text)
       if (previousDoubt || doubt) answerStore.change(local => replaceDoubt(local, previousDoubt, doubt))
       if (doubt) return
 
@@ -242,25 +259,9 @@ export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
     { immediate: true },
   )
 
-  /** Restores the text that the user was typing when the app was closed. */
-  function restoreTypedText() {
-    const typed = typedText.find(place.value)
-    const quest = typed && findQuest(typed.questID)
-    if (quest) shown.giveText(quest, typed.text)
-  }
-
-  /** Links follow-up entries to their answers, after the user has returned from their forms. */
-  function linkCreatedEntries() {
-    for (const { questID, entry } of takeCreatedEntries(place.value)) {
-      const quest = list.value.quests.find(item => hasId(item, questID))
-      const itemType = quest && followUpKind(quest)
-      if (itemType) shown.give(quest, { state: 'problem', meta: { itemType, ...entry } })
-    }
-  }
-
   prepareMeters(api().checklist.quests)
-  restoreTypedText()
-  linkCreatedEntries()
+  restoreTypedText(shown)
+  linkCreatedEntries(shown)
   return shown
 }
 

@@ -82,6 +82,7 @@ export function taskReport(
         ],
       },
     ],
+    /** Returns the request for the selected options. It names all columns, each with whether it is exported. */
     request({ quorlID, taskType, period, columns: selectedKeys }) {
       const quorl = findQuorl(quorlID)
       const columnKeys = Object.keys(columnsOf(quorl))

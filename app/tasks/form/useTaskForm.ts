@@ -170,7 +170,7 @@ async function loadExtraValues(
  *
  * So a category or template that is loaded or selected after the user has begun fills only what they haven't changed.
  * That is the difference between `form.fill()`, which keeps their input, and `form.replace()`. For one exception, see
- * `setPeople()` in `useTypeDefaults()`.
+ * `setPeople()` in `useTypeDefaults.ts`.
  */
 export function useTaskForm() {
   const urlParams = openingParams()
@@ -249,6 +249,10 @@ export function useTaskForm() {
     beforeFill(event) {
       type.value = event.type.replace('_TEMPLATE', '')
     },
+    /**
+     * Converts an entry to the form's values. `as` is "itself" for the entry that is edited. Others only provide content,
+     * as a copy, draft or template.
+     */
     async valuesOf(event, { as, options }, state) {
       const { tree } = kindOf(type.value, event.quorlID)
       await treesReady(tree, roomLocations)
@@ -294,6 +298,7 @@ export function useTaskForm() {
       const currentDefaults = newTaskForm()
       return { deadline: currentDefaults.deadline, repeat: currentDefaults.repeat }
     },
+    /** Saves the checklist. It is stored as a file of the entry, so it comes first. */
     prepare({ form: { values }, files, entry, quorlID }, { changed, role }) {
       // If the files are copies, the checklist stored with `entry` belongs to another entry.
       const isStored = entry.value && !files.areCopies.value

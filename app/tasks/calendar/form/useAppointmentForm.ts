@@ -123,6 +123,10 @@ export function useAppointmentForm() {
       form.fill({ calendarID: initialCalendar(writableCalendars(quorlID.value), requested.calendarID) })
     },
 
+    /**
+     * Converts an appointment to the form's values. `as` is "itself" for the one that is edited. Others only provide
+     * content, as a copy, draft or template.
+     */
     async valuesOf(event, { as, options }, state) {
       await Promise.allSettled([roomLocations.ready(), calendars.ready()])
       // A draft may have a repeat rule, even if the stored appointment has none.
