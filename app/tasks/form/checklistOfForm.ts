@@ -102,12 +102,13 @@ export function checklistSaver() {
     if (isDraft && draftCopy?.json === json) return
 
     await uploadApi.removeMultiple(duplicates.map(({ ID }) => ID))
-    const hasDraftCopy = draftCopy && sameId(draftCopy.fileID, currentFile?.ID) && draftCopy.originalID === list.ID
-    if (isDraft && draftCopy && hasDraftCopy) {
+    const copy = draftCopy
+    const isCopyOfList = copy && sameId(copy.fileID, currentFile?.ID) && copy.originalID === list.ID
+    if (isDraft && isCopyOfList) {
       // Overwrite the copy, instead of adding one with every save of the draft.
       const saveOptions = { apiBase, subject, copyList: false, allowEmptyQuests: true, isDraft }
-      await submitChecklist({ ...list, mode, ID: draftCopy.ID }, saveOptions)
-      draftCopy.json = json
+      await submitChecklist({ ...list, mode, ID: copy.ID }, saveOptions)
+      copy.json = json
       return
     }
 

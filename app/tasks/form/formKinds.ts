@@ -13,11 +13,10 @@ import { isTask } from './taskForm.ts'
 export function typeFromUrl({ toolName, type, quorlID }: Partial<Record<string, string>>): string {
   const tool = toolName ? quorls.getTmTools(quorlID)?.[toolName] : undefined
   if (tool) return tool.v2_tasks_type ?? 'TASK'
-  if (type !== undefined) return type
   // The path is "/repair/create", for example.
-  const [, area] = router.currentRoute.value.path.split('/')
+  const [, area = ''] = router.currentRoute.value.path.split('/')
   const typesOfAreas: Record<string, string> = { repair: 'REPAIR', guest: 'GUEST', walk: 'WALK' }
-  return typesOfAreas[area ?? ''] ?? 'TASK'
+  return type ?? typesOfAreas[area] ?? 'TASK'
 }
 
 /** The kind of template for each type of task. Repairs, guest requests and tools have neither templates nor drafts. */

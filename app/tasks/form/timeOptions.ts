@@ -31,10 +31,9 @@ export function lateReminderWarning(deadline: number | null, minutesBefore: stri
  * deadline itself is over.
  */
 export function lateReminderWarnings(deadline: number | null, fields: (FormField | undefined)[]): string[] {
-  const isOver = Number(deadline) * 1000 <= Date.now()
-  if (isOver) return []
-  const fieldsWithWarning = fields.filter(field => field?.hint)
-  return fieldsWithWarning.map(field => lang.labelled(field!.label ?? '', field!.hint!))
+  const isAhead = Number(deadline) * 1000 > Date.now()
+  if (!isAhead) return []
+  return fields.flatMap(field => (field?.hint ? lang.labelled(field.label ?? '', field.hint) : []))
 }
 
 type Timing = Pick<TaskForm, 'deadline' | 'repeat'>

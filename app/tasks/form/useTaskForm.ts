@@ -128,7 +128,7 @@ function extraOptions(form: TaskForm, role: HiddenRole): TemplateOptions {
 
   const { deadline, repeat, checklist } = form
   const timing = deadline === null ? { deadlineOption: 'none' } : templateTiming(deadline, repeat, new Date())
-  const createEmptyChecklist = checklist !== undefined && !checklist.quests.some(isFilled)
+  const createEmptyChecklist = checklist ? !checklist.quests.some(isFilled) : false
   return { tmFields, createEmptyChecklist, ...timing }
 }
 
@@ -185,7 +185,7 @@ export function useTaskForm() {
   const saveChecklist = checklistSaver()
   const tags = usedTags('tasks2')
   const readFields = repairFields()
-  /** Calls `requestedItems()` for a new entry. */
+  /** Returns the location and category with which a new entry was opened. `fillNew()` sets this function. */
   let findRequestedItems: (() => Partial<TaskForm>) | undefined
 
   /** Returns the additional fields of a tool or data type. */
@@ -301,8 +301,8 @@ export function useTaskForm() {
     /** Saves the checklist. It is stored as a file of the entry, so it comes first. */
     prepare({ form: { values }, files, entry, quorlID }, { changed, role }) {
       // If the files are copies, the checklist stored with `entry` belongs to another entry.
-      const isStored = entry.value && !files.areCopies.value
-      const storedChecklist = isStored ? checklistIn(entry.value!) : undefined
+      const storedEntry = files.areCopies.value ? undefined : entry.value
+      const storedChecklist = storedEntry && checklistIn(storedEntry)
       const checklist = rebaseChecklist(values.checklist, storedChecklist)
       const occurrence = changed ? occurrenceOf(changed) : undefined
       return saveChecklist(files.uploadApi.value, checklist, {

@@ -309,9 +309,8 @@ export function typeSettings(groups: TypeGroup[], own: string[], values: AnyValu
   const parts = groups.map(group => (own.includes(group.name) ? group.send(values) : group.neutral))
   const settings = Object.assign({}, ...parts) as Partial<TypeSaveRequest>
   // Each field of a tool is a group of its own, and all of them send `additionalFields`: combine these.
-  const additionalFields: TypeSaveRequest['additionalFields'] = Object.assign(
-    {},
-    ...parts.map(part => part.additionalFields),
-  )
-  return Object.keys(additionalFields ?? {}).length ? { ...settings, additionalFields } : settings
+  if (settings.additionalFields) {
+    settings.additionalFields = Object.assign({}, ...parts.map(part => part.additionalFields))
+  }
+  return settings
 }
