@@ -9,6 +9,7 @@ import { useEntryForm } from '@/entries/form/useEntryForm.ts'
 import { firstDate, templateTiming, type TemplateTiming } from '@/entries/repeats/firstDate.ts'
 import { submitSeries } from '@/entries/repeats/submitSeries.ts'
 import { usedTags } from '@/entries/usedTags.ts'
+import { lang } from '@/i18n/lang.ts'
 import { useClock } from '@/ui/clock.ts'
 import type { AnyValues } from '@/ui/forms/formFields.ts'
 import { firstValues, sentFields } from '@/ui/forms/genericFields.ts'
@@ -24,6 +25,7 @@ import { computed, ref, shallowRef, watch, type Ref } from 'vue'
 import { newChecklist } from '../checklists/editing.ts'
 import { editUrl } from '../formUrls.ts'
 import { kindOf } from '../taskKinds.ts'
+import { mayCreateIn } from '../taskOffers.ts'
 import { formulateCustomFieldsValues, type CustomFieldInput } from '../types/dataTypes.ts'
 import {
   checklistIn,
@@ -232,6 +234,11 @@ export function useTaskForm() {
 
     /** Fills in what the URL or the previous page asks for. */
     async fillNew({ opened, quorlID, form }) {
+      // Say this now, and not only when the user has filled in the form and sends it.
+      if (!mayCreateIn(quorlID.value, type.value)) {
+        form.refusal.value = lang.t('You are not allowed to write this here.', 'tasks')
+      }
+
       const { tree } = kindOf(type.value, quorlID.value)
       findRequestedItems = () => requestedItems(opened, urlParams.roomLocation, tree, quorlID.value)
       await treesReady(tree, roomLocations)

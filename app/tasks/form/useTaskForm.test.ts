@@ -1,0 +1,15 @@
+import { rights } from '@/core/org/rights.ts'
+import { Quasar } from 'quasar'
+import { expect, it, vi } from 'vitest'
+import { createApp } from 'vue'
+import { useTaskForm, type TaskFormApi } from './useTaskForm.ts'
+
+it('tells users who may not create an entry so before they fill in its form', async () => {
+  vi.spyOn(rights, 'ready').mockResolvedValue({})
+  let task!: TaskFormApi
+  const Page = () => null
+  createApp({ setup: () => ((task = useTaskForm()), Page) })
+    .use(Quasar)
+    .mount(document.createElement('div'))
+  await vi.waitFor(() => expect(task.form.refusal.value).toBe('You are not allowed to write this here.'))
+})
