@@ -35,7 +35,7 @@ async function attempt(next: PendingAnswer): Promise<AttemptResult> {
   switch (outcome.kind) {
     case 'offline':
       answerStore.change(local => postpone(local, next, now(), false))
-      // On a weak connection, other answers may still get through without files.
+      // An upload may fail on a weak connection, while the answers of other checklists get through.
       return hasFiles(next) ? 'held up' : 'offline'
     case 'fault':
       answerStore.change(local => postpone(local, next, now(), true))

@@ -92,9 +92,9 @@ export function respond(api: ChecklistApi, shown: Quest, input: AnswerInput): st
   const meaning = meaningOf(quest, input, answer, current)
 
   const isRepeatedScan = meaning === 'return' && needsTag(quest)
-  const activeElsewhere = isRepeatedScan && isOtherCheckpointActive(checklist, quest)
+  const isReturning = isRepeatedScan && isOtherCheckpointActive(checklist, quest)
   // Returning to a checkpoint doesn't change its answer, so the checks for changes must not apply.
-  const answerToReplace: ShownAnswer = activeElsewhere ? { state: 'unset' } : current
+  const answerToReplace: ShownAnswer = isReturning ? { state: 'unset' } : current
   const isTooOld = blockedByReadOnly(answerToReplace, timeLimitOf(api), now)
   if (isRepeatedScan && (isTooOld || isAnsweredByOther(api, answerToReplace, me))) return undefined
   if (isTooOld) return lang.t('This subtask cannot be changed anymore!', 'checklist')
