@@ -6,7 +6,7 @@ import type { NotificationFlag, TaskEvent, TaskPriority } from './tasks.ts'
 import type { FinishType, TaskState } from './taskStates.ts'
 import type { Editing } from '../entries/templates.ts'
 
-/** What a change to a series applies to: "onlyMe" is this occurrence, "future" this one and all later ones. */
+/** Which occurrences of a series are changed: "onlyMe" is this one, "future" this one and all later ones. */
 export type EditMode = 'onlyMe' | 'future'
 
 /** POST tasks2/edit and the edit path of a tool. Times are sent as "@" and Unix seconds. */

@@ -40,10 +40,9 @@ export function useChecklistActions(
   // Update the rows of lists after each answer, since the user may return to one.
   const progressJson = computed(() => checklist.value && JSON.stringify(progressOf(checklist.value, answerStore.value)))
   watch(progressJson, (progress, previousProgress) => {
-    const wasLoadedBefore = Boolean(previousProgress)
-    if (progress && wasLoadedBefore) {
-      events.emit('itemUpdated', { item: { ...entry.value, clMeta: JSON.parse(progress) } })
-    }
+    // Without a previous one, the checklist has just been loaded.
+    if (!progress || !previousProgress) return
+    events.emit('itemUpdated', { item: { ...entry.value, clMeta: JSON.parse(progress) } })
   })
 
   /**

@@ -234,7 +234,7 @@ export function useTaskForm() {
 
     /** Fills in what the URL or the previous page asks for. */
     async fillNew({ opened, quorlID, form }) {
-      // Say this now, and not only when the user has filled in the form and sends it.
+      // Tell users before they fill in a form that the server would reject.
       if (!mayCreateIn(quorlID.value, type.value)) {
         form.refusal.value = lang.t('You are not allowed to write this here.', 'tasks')
       }

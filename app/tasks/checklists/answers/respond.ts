@@ -50,7 +50,7 @@ export const answeredChecklist = (api: ChecklistApi): AnsweredChecklist => ({
 export const timeLimitOf = ({ checklist, subject }: ChecklistApi) =>
   answerTimeLimit(checklist, quorls.get()?.[subject.quorlID ?? '']?.checklistTimeLimit)
 
-/** What a new answer means for the current one: see the table at `respond()`. */
+/** Meaning of a new answer to an item that has one already: see the table at `respond()`. */
 type Meaning = 'correction' | 'addition' | 'return' | 'nothing'
 
 function meaningOf(quest: Quest, input: AnswerInput, answer: AnswerValues, current: ShownAnswer): Meaning {
