@@ -4,7 +4,7 @@ import { expect, it, vi } from 'vitest'
 import { createApp } from 'vue'
 import { useTaskForm, type TaskFormApi } from './useTaskForm.ts'
 
-it('tells users who may not create an entry so before they fill in its form', async () => {
+it('warns users who may not create the entry as soon as its form opens', async () => {
   vi.spyOn(rights, 'ready').mockResolvedValue({})
   let task!: TaskFormApi
   const Page = () => null
