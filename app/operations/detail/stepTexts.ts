@@ -11,9 +11,10 @@ export function kindOfWork(work: Pick<WorkGroup, 'flags' | 'routineType'>): Kind
   return work.routineType === 'housekeeping' ? 'cleaning' : 'other'
 }
 
+/** Steps whose text depends on the kind of work. */
 type NamedStep = 'in_progress' | 'done' | 'open' | 'abort'
 
-const byKind: Record<Kind, Record<NamedStep, () => string>> = {
+const textsByKind: Record<Kind, Record<NamedStep, () => string>> = {
   additional: {
     in_progress: () => lang.t('Start task', 'housekeeping'),
     done: () => lang.t('Task completed', 'housekeeping'),
@@ -40,7 +41,7 @@ const byKind: Record<Kind, Record<NamedStep, () => string>> = {
   },
 }
 
-const forAll: Record<Exclude<WorkStep, NamedStep>, () => string> = {
+const commonTexts: Record<Exclude<WorkStep, NamedStep>, () => string> = {
   paused: () => lang.t('Pause', 'housekeeping'),
   delay: () => lang.t('DND', 'housekeeping'),
   remove_dnd: () => lang.t('Remove DND', 'housekeeping'),
@@ -48,8 +49,10 @@ const forAll: Record<Exclude<WorkStep, NamedStep>, () => string> = {
 }
 
 /** Returns the label of a step's button. It depends on the kind of work. */
-export const stepText = (step: WorkStep, work: Pick<WorkGroup, 'flags' | 'routineType'>): string =>
-  ({ ...forAll, ...byKind[kindOfWork(work)] })[step]()
+export function stepText(step: WorkStep, work: Pick<WorkGroup, 'flags' | 'routineType'>): string {
+  const texts = { ...commonTexts, ...textsByKind[kindOfWork(work)] }
+  return texts[step]()
+}
 
 /** Steps that can have the second button, beside the main one, in order of preference. */
 const secondarySteps: WorkStep[] = ['rework', 'paused', 'remove_dnd', 'open', 'delay']

@@ -13,9 +13,11 @@ import type { ShownWork } from './useWork.ts'
  * Starts the work when the user scans the tag at the room's door. Returns a function that asks for this scan, for
  * hotels that require it.
  */
-export function useDoorTag({ answer, config, isFresh, needsTag, mayBegin }: ShownWork, begin: () => unknown) {
+export function useDoorTag({ answer, config, isFresh, needsTag, mayBegin }: ShownWork, startWork: () => unknown) {
   const page = getCurrentScope()!
+  /** Whether the dialog that asks for the scan is open. */
   let isAsking = false
+
   async function askForTag() {
     // An answer that is saved while the user leaves the page must not open this dialog.
     if (isAsking || !page.active) return
@@ -30,28 +32,36 @@ export function useDoorTag({ answer, config, isFresh, needsTag, mayBegin }: Show
     isAsking = false
   }
 
-  function beginWith(tag: ScannedTag) {
+  function handleTag(tag: ScannedTag) {
     if (!mayBegin.value) return
     if (isAsking) dismissAllDialogs()
-    if (!needsTag.value || isTagOfRoom(tag, answer.value!.mobileTags)) return void begin()
+    const isWrongTag = needsTag.value && !isTagOfRoom(tag, answer.value!.mobileTags)
+    if (!isWrongTag) {
+      startWork()
+      return
+    }
     void confirmModal.showMessage({
       headline: lang.t('Wrong NFC tag', 'tasks'),
       text: lang.t('The tag you have scanned is not registered for this room.', 'housekeeping'),
     })
   }
+
   onScopeDispose(
     onTagScanned(tag => {
       vibrate(100)
-      beginWith(tag)
+      handleTag(tag)
     }),
   )
-  const passed = lastDoorTag.take()
-  if (passed)
+
+  // If a scan has opened this page, it also starts the work, as soon as its current status and the settings are loaded.
+  const openingTag = lastDoorTag.take()
+  if (openingTag) {
     watch(
       () => isFresh.value && Boolean(config.value),
-      () => beginWith(passed),
+      () => handleTag(openingTag),
       { once: true },
     )
+  }
 
   return askForTag
 }

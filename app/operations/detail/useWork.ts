@@ -5,8 +5,9 @@ import { today } from '@/core/timeZones/today.ts'
 import { useEntry } from '@/entries/useEntry.ts'
 import { hasValue, type Id } from '@api/common.ts'
 import { parseDay } from '@api/time/days.ts'
-import type { WorkDetailAnswer } from '@api/operations/works/records.ts'
+import type { WorkDetailAnswer, WorkDetails } from '@api/operations/works/records.ts'
 import type { Flavour } from '@api/operations/works/rooms.ts'
+import type { BasicSettings } from '@api/operations/works/settings.ts'
 import { canBeDoneEarly } from '@api/operations/works/statusTexts.ts'
 import { isToDo, availableSteps, type StepConditions } from '@api/operations/works/steps.ts'
 import { computed, onScopeDispose, ref, watch } from 'vue'
@@ -30,12 +31,17 @@ export function useWork(flavour: Flavour, workID: Id) {
 
   watch(
     () => work.value?.workStatus,
-    (_now, before) => before && refreshOwnWorks(),
+    (_status, previousStatus) => {
+      // The first status was only loaded, not changed.
+      if (previousStatus) refreshOwnWorks()
+    },
   )
 
   const isOwn = computed(() => String(work.value?.userID) === String(user.get()?.ID))
   const wasEverOwn = ref(false)
-  watch(isOwn, (_now, before) => (wasEverOwn.value ||= Boolean(before)))
+  watch(isOwn, (_isOwn, wasOwn) => {
+    if (wasOwn) wasEverOwn.value = true
+  })
 
   const { config, ...configResource } = useOperationsConfig(() => {
     const day = parseDay(work.value?.date ?? '')
@@ -43,33 +49,33 @@ export function useWork(flavour: Flavour, workID: Id) {
   })
   pollEachMinute(() => configResource.failed.value && configResource.reload())
 
-  const hasRight = (...actions: Parameters<typeof mayInQuorl>[2][]) =>
-    Boolean(work.value && mayInQuorl(flavour, work.value.quorlID, ...actions))
-  const mayManage = computed(() => hasRight('manage', 'administrate'))
+  const mayManage = computed(() =>
+    Boolean(work.value && mayInQuorl(flavour, work.value.quorlID, 'manage', 'administrate')),
+  )
 
   /** Whether the user has to scan the room's tag before starting. */
-  const needsTag = computed(() =>
-    Boolean(answer.value?.mobileTags.length && hasValue(config.value?.basicSettings.forceMobileTagIfAvailable)),
-  )
+  const needsTag = computed(() => {
+    const hasTags = Boolean(answer.value?.mobileTags.length)
+    return hasTags && hasValue(config.value?.basicSettings.forceMobileTagIfAvailable)
+  })
   /** Days until the date of this work, negative if it has passed. 0 if it can be done today, and always for assets. */
   const daysAhead = computed(() => {
     if (flavour !== 'housekeeping' || !work.value) return 0
     const days = parseDay(work.value.date)! - today(work.value.quorlID)
     return canBeDoneEarly(work.value) ? Math.min(days, 0) : days
   })
+
   // Apply the steps that are queued offline, so that the app offers the ones after them.
-  const page = workKey(workID)
   const workWithPending = computed(() => work.value && withPendingSteps(work.value))
-  const stepContext = computed((): StepConditions | undefined => {
+  const stepConditions = computed((): StepConditions | undefined => {
     if (!workWithPending.value || !answer.value) return undefined
     const { workStatus, workUnit, previousWork } = workWithPending.value
-    const { hideStartCleaningButton, hideStartInspectingButton } = config.value?.basicSettings ?? {}
-    const isInspection = kindOfWork(workWithPending.value) === 'inspection'
     return {
       status: workStatus,
       mayChange: answer.value.canChangeStatus,
       maySet: answer.value.canSetWorkStatus,
-      hidesStart: !needsTag.value && hasValue(isInspection ? hideStartInspectingButton : hideStartCleaningButton),
+      // If a tag is needed, the start button stays, because it asks the user to scan the tag.
+      hidesStart: !needsTag.value && hidesStartButton(workWithPending.value, config.value?.basicSettings),
       previous: previousWork?.workStatus,
       isOccupied: answer.value.isPerhapsOccupied,
       isDnd: workUnit.roomStatus.split(',').includes('dnd'),
@@ -77,9 +83,26 @@ export function useWork(flavour: Flavour, workID: Id) {
     }
   })
 
-  onScopeDispose(() => pendingChanges.leavePage(page))
+  const pendingKey = workKey(workID)
+  onScopeDispose(() => pendingChanges.leavePage(pendingKey))
   /** Whether the "Start" of this work is still queued on this device. */
-  const isBeginning = () => pendingChanges.pending.some(one => one.about === page && stepOf(one) === 'in_progress')
+  const isStartPending = () =>
+    pendingChanges.pending.some(change => change.about === pendingKey && stepOf(change) === 'in_progress')
+
+  /** Whether the checklists are locked until the user scans the tag. */
+  const isLocked = computed(() => {
+    if (!needsTag.value) return false
+    const status = stepConditions.value?.status ?? 'open'
+    return isToDo(status) && !isStartPending()
+  })
+
+  /** Whether scanning the tag at the room's door starts the work. */
+  const mayBegin = computed(() => {
+    if (!stepConditions.value?.maySet) return false
+    const { status } = stepConditions.value
+    const canStartToday = isToDo(status) && !daysAhead.value
+    return canStartToday || status === 'paused'
+  })
 
   return {
     ...resource,
@@ -88,16 +111,11 @@ export function useWork(flavour: Flavour, workID: Id) {
     config,
     configResource,
     needsTag,
-    /** Whether the checklists are locked until the user scans the tag. */
-    isLocked: computed(() => needsTag.value && isToDo(stepContext.value?.status ?? 'open') && !isBeginning()),
+    isLocked,
     /** The status of the work, including steps that are still queued offline. */
-    status: computed(() => stepContext.value?.status),
-    steps: computed(() => (stepContext.value && config.value ? availableSteps(stepContext.value) : [])),
-    /** Whether scanning the tag at the room's door starts the work. */
-    mayBegin: computed(() => {
-      const { status, maySet } = stepContext.value ?? {}
-      return Boolean(maySet && status && ((isToDo(status) && !daysAhead.value) || status === 'paused'))
-    }),
+    status: computed(() => stepConditions.value?.status),
+    steps: computed(() => (stepConditions.value && config.value ? availableSteps(stepConditions.value) : [])),
+    mayBegin,
     daysAhead,
     isOver: computed(() => daysAhead.value < 0),
     mayManage,
@@ -107,6 +125,12 @@ export function useWork(flavour: Flavour, workID: Id) {
     wasOwn: computed(() => wasEverOwn.value && !isOwn.value),
     isObserver: computed(() => Boolean(answer.value?.ownRole.includes('observer'))),
   }
+}
+
+/** Whether the hotel has disabled the start button for this kind of work. */
+function hidesStartButton(work: WorkDetails, settings: Partial<BasicSettings> = {}): boolean {
+  const isInspection = kindOfWork(work) === 'inspection'
+  return hasValue(isInspection ? settings.hideStartInspectingButton : settings.hideStartCleaningButton)
 }
 
 export type ShownWork = ReturnType<typeof useWork>

@@ -24,9 +24,9 @@ import { checklistsOf } from './workChecklists.ts'
  * Returns functions for the steps of a work, such as starting it. Users take steps with buttons, by answering
  * checklists, or by scanning the tag at the door.
  */
-export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
-  const { work, config, flavour, answer, isFresh, needsTag, isLocked, daysAhead, status, steps, reload } = shown
-  const me = user.get()?.ID ?? 0
+export function useWorkSteps(loadedWork: ShownWork, leave: () => unknown) {
+  const { work, config, flavour, answer, isFresh, needsTag, isLocked, daysAhead, status, steps, reload } = loadedWork
+  const userID = user.get()?.ID ?? 0
 
   async function showError(failure: unknown) {
     await confirmModal.showMessage({
@@ -47,65 +47,73 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
 
   /** Earliest time at which the work can be finished, in milliseconds since 1970. 0 if it can be finished now. */
   const readyAt = ref(0)
-  const setRemainingTime = (seconds = 0) => (readyAt.value = seconds ? Date.now() + seconds * 1000 : 0)
-  watch(answer, () => isFresh.value && setRemainingTime(work.value?.timeRemaining))
+  function setRemainingTime(seconds = 0) {
+    readyAt.value = seconds ? Date.now() + seconds * 1000 : 0
+  }
+  watch(answer, () => {
+    // In a cached response, the remaining time is outdated.
+    if (isFresh.value) setRemainingTime(work.value?.timeRemaining)
+  })
 
-  const askForTag = useDoorTag(shown, () => send('in_progress'))
+  const askForTag = useDoorTag(loadedWork, () => send('in_progress'))
 
-  const checklists = computed(() =>
-    work.value && config.value
-      ? checklistsOf(work.value, {
-          flavour,
-          userID: me,
-          getLabelByID: config.value.getLabelByID,
-          isReadOnly: daysAhead.value > 0,
-          ...(isLocked.value && { needsFirst: askForTag }),
-        })
-      : [],
-  )
-  const isComplete = () =>
+  const checklists = computed(() => {
+    if (!work.value || !config.value) return []
+    return checklistsOf(work.value, {
+      flavour,
+      userID,
+      getLabelByID: config.value.getLabelByID,
+      isReadOnly: daysAhead.value > 0,
+      showRequirement: isLocked.value ? askForTag : undefined,
+    })
+  })
+  const areChecklistsComplete = () =>
     checklists.value.every(({ api }) => {
-      const counts = countAnswers(api.checklist.quests, answerLookup(api, answerStore.value, me))
+      const counts = countAnswers(api.checklist.quests, answerLookup(api, answerStore.value, userID))
       return !counts.open && !counts.process
     })
 
   /**
-   * Sends a step of a work, such as "done". Resolves with `undefined` if the step is queued offline. `of` is the
+   * Sends a step of a work, such as "done". Resolves with `undefined` if the step is queued offline. `target` is the
    * displayed work, or the previous work that the user sends back.
    */
-  function requestStep(status: WorkStep, of: WorkDetails, result = '') {
-    const { ID, workUnit } = work.value!
-    const { questCount } = of.checklistMeta
-    const body: StepRequest = {
-      workID: of.ID,
-      status,
-      seen: of.workStatus,
-      ...(status === 'done' && { questCount }),
-      ...(result && { result }),
-    }
-    const ends = status === 'done' || status === 'rework'
+  function requestStep(step: WorkStep, target: WorkDetails, reason = '') {
+    const shownWork = work.value!
+    const description = [stepText(step, shownWork), plainText(reason)].filter(Boolean).join(' · ')
+    const endsWork = step === 'done' || step === 'rework'
     return pendingChanges.addAndWait<StepAnswer>({
       path: 'housekeeping/allocatedWork/status',
-      body,
-      title: lang.labelled(
-        unitName(workUnit),
-        [stepText(status, work.value!), plainText(result)].filter(Boolean).join(' · '),
-      ),
-      about: workKey(ID),
-      thing: `unit ${workUnit.ID}`,
+      body: createStepRequest(step, target, reason),
+      title: lang.labelled(unitName(shownWork.workUnit), description),
+      about: workKey(shownWork.ID),
+      thing: `unit ${shownWork.workUnit.ID}`,
       isStep: true,
       // Send queued checklist answers before this step.
-      after: ends ? checklists.value.map(({ api }) => checklistKey(api.apiBase, api.subject)) : [],
-      formUrl: `${flavourPath(flavour)}/detail/${ID}`,
+      after: endsWork ? checklists.value.map(({ api }) => checklistKey(api.apiBase, api.subject)) : [],
+      formUrl: `${flavourPath(flavour)}/detail/${shownWork.ID}`,
     })
   }
-  const send = (step: WorkStep, seen = work.value!) =>
+
+  /** Sends a step of the displayed work. `seenWork` is the work as the user saw it when tapping. */
+  const send = (step: WorkStep, seenWork = work.value!) =>
     run(async () => {
-      const response = await requestStep(step, seen)
+      const response = await requestStep(step, seenWork)
       if (!response) return
       setRemainingTime(response.timeRemaining)
       void reload(true)
     })
+
+  /** Asks for the reason, and sends the previous work back, such as a cleaning that the user has inspected. */
+  async function sendPreviousWorkBack() {
+    const previousWork = work.value!.previousWork!
+    const dialog = openDialog(() => import('./RegressModal.vue'), {
+      work: previousWork,
+      send: reason => requestStep('rework', previousWork, reason),
+    })
+    // Reload after the user has cancelled, too: somebody else may have been faster.
+    await dialog.result.catch(() => undefined)
+    return reload(true)
+  }
 
   const confirmIncomplete = () =>
     confirmModal.ask({
@@ -116,21 +124,19 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
       danger: true,
     })
 
+  /** Takes a step after the user has tapped its button. Asks first if something is missing. */
   async function take(step: WorkStep) {
     if (busy.value || !work.value) return
     if (step === 'in_progress' && needsTag.value) return askForTag()
-    if (step === 'rework') {
-      const sentBack = work.value.previousWork!
-      const dialog = openDialog(() => import('./RegressModal.vue'), {
-        work: sentBack,
-        send: result => requestStep(step, sentBack, result),
-      })
-      // Reload after the user has cancelled, too: somebody else may have been faster.
-      await dialog.result.catch(() => undefined)
-      return reload(true)
+    if (step === 'rework') return sendPreviousWorkBack()
+
+    // The work may be reloaded while the question is open, but the user has decided on what they saw before.
+    const seenWork = work.value
+    if (step === 'done' && !areChecklistsComplete()) {
+      const isSure = await confirmIncomplete()
+      if (!isSure) return
     }
-    const seen = work.value
-    if (step !== 'done' || isComplete() || (await confirmIncomplete())) await send(step, seen)
+    await send(step, seenWork)
   }
 
   /**
@@ -142,7 +148,8 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
   async function completed() {
     void reload(true)
     // Don't ask if the user has tapped "Clean" right after the last answer.
-    if (isAsking || busy.value || !isComplete() || !work.value || isFinished(status.value ?? 'open')) return
+    if (isAsking || busy.value || !work.value) return
+    if (!areChecklistsComplete() || isFinished(status.value ?? 'open')) return
     isAsking = true
     const isDone = await confirmModal.ask({
       headline: lang.t('Complete task', 'housekeeping'),
@@ -155,4 +162,12 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
   }
 
   return { busy, showError, take, completed, checklists, readyAt, steps }
+}
+
+function createStepRequest(step: WorkStep, work: WorkDetails, reason: string): StepRequest {
+  // The server rejects the step if the work has changed since the user saw it.
+  const request: StepRequest = { workID: work.ID, status: step, seen: work.workStatus }
+  if (step === 'done') request.questCount = work.checklistMeta.questCount
+  if (reason) request.result = reason
+  return request
 }

@@ -1,12 +1,12 @@
 import type { ChecklistApi, ChecklistRoleMap } from '@/tasks/checklists/checklistApi.ts'
-import { sameId } from '@/core/text.ts'
 import type { Checklist, Quest, QuestResponse } from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { metaOf } from '@api/tasks/quests.ts'
 import type { HousekeepingLabel, LabelAssignments } from '@api/operations/works/labels.ts'
 import type { WorkDetails, WorkEntry } from '@api/operations/works/records.ts'
-import type { Condition, Flavour } from '@api/operations/works/rooms.ts'
+import type { Condition, Flavour, WorkUnit } from '@api/operations/works/rooms.ts'
 import { isFinished } from '@api/operations/works/steps.ts'
+import { includesId } from '../includesId.ts'
 import { workRef, unitLocation, unitName } from '../workTexts.ts'
 
 export const apiBase = 'housekeeping/checklists'
@@ -24,7 +24,14 @@ interface ChecklistContext {
   getLabelByID(ID: Id): HousekeepingLabel | undefined
   /** Whether the work is planned for a later day, so that its checklists can't be answered yet. */
   isReadOnly?: boolean
-  needsFirst?: ChecklistApi['showRequirement']
+  showRequirement?: ChecklistApi['showRequirement']
+}
+
+/** A checklist of a work, with its answers. `labelID` is null if it doesn't belong to a label. */
+interface AnsweredChecklist {
+  labelID: Id | null
+  checklist: Checklist
+  responses?: QuestResponse[]
 }
 
 /**
@@ -32,80 +39,88 @@ interface ChecklistContext {
  * checklist.
  */
 export function checklistsOf(work: WorkDetails, context: ChecklistContext): WorkChecklist[] {
-  const { workUnit } = work
-  const { asset } = workUnit
-
-  /** Meters are read on the asset that is being maintained, unless the checkpoint names another one. */
-  const withOwnAsset = (quest: Quest): Quest =>
-    asset && !quest.asset && quest.questType === 'measurement'
-      ? { ...quest, asset, meta: { ...metaOf(quest), assetID: asset.ID } }
-      : quest
-
-  /** Returns the data for showing a checklist. `labelID` is null if it doesn't belong to a label. */
-  function checklistApi(
-    entry: WorkEntry,
-    labelID: Id | null,
-    checklist: Checklist,
-    responses: QuestResponse[] = [],
-  ): ChecklistApi {
-    // The assignee answers the checklist or, if there is none, this user.
-    const recipients: ChecklistRoleMap = {}
-    if (!context.isReadOnly) {
-      const recipientID = Number(work.userID) ? work.userID : context.userID
-      recipients[recipientID] = { roles: ['recipient'] }
+  const checklists: WorkChecklist[] = []
+  for (const entry of Object.values(work.works)) {
+    const { condition, checklist, clResponses, workLabels } = entry
+    if (checklist) {
+      const api = checklistApi(work, entry, { labelID: null, checklist, responses: clResponses }, context)
+      checklists.push({ api, condition })
     }
-    return {
-      apiBase,
-      subject: {
-        workGroupID: work.ID,
-        workID: entry.ID,
-        labelID,
-        settingID: entry.fromSetting,
-        unitID: entry.initID,
-        quorlID: entry.quorlID,
-        routineID: entry.routineID,
-        basicSettingsType: context.flavour,
-        type: labelID === null ? 'workSetting' : 'label',
-        title: unitName(workUnit),
-      },
-      checklist: { ...checklist, mode: 'alone', quests: checklist.quests.map(withOwnAsset) },
-      responses,
-      recipients,
-      isInProgress: !isFinished(work.workStatus),
-      origin: workRef(work),
-      ...unitLocation(workUnit),
-      showRequirement: context.needsFirst,
+    for (const workLabel of workLabels) {
+      const { labelID, clResponses: responses } = workLabel
+      const label = context.getLabelByID(labelID)
+      // The work may have a checklist of its own for this label, which replaces the label's general one.
+      const labelChecklist = workLabel.checklist ?? label?.checklist
+      if (!labelChecklist?.quests.length) continue
+      const api = checklistApi(work, entry, { labelID, checklist: labelChecklist, responses }, context)
+      checklists.push({ api, label, condition })
     }
   }
+  return checklists
+}
 
-  return Object.values(work.works).flatMap(entry => {
-    const { condition, checklist, workLabels } = entry
-    const ownList = checklist ? [{ api: checklistApi(entry, null, checklist, entry.clResponses), condition }] : []
-    const ofLabels = workLabels.flatMap((one): WorkChecklist[] => {
-      const label = context.getLabelByID(one.labelID)
-      const list = one.checklist ?? label?.checklist
-      return list?.quests.length
-        ? [{ api: checklistApi(entry, one.labelID, list, one.clResponses), label, condition }]
-        : []
-    })
-    return [...ownList, ...ofLabels]
-  })
+/** Returns the data for showing a checklist. */
+function checklistApi(
+  work: WorkDetails,
+  entry: WorkEntry,
+  { labelID, checklist, responses = [] }: AnsweredChecklist,
+  context: ChecklistContext,
+): ChecklistApi {
+  const { workUnit } = work
+  const quests = checklist.quests.map(quest => withMaintainedAsset(quest, workUnit))
+  return {
+    apiBase,
+    subject: {
+      workGroupID: work.ID,
+      workID: entry.ID,
+      labelID,
+      settingID: entry.fromSetting,
+      unitID: entry.initID,
+      quorlID: entry.quorlID,
+      routineID: entry.routineID,
+      basicSettingsType: context.flavour,
+      type: labelID === null ? 'workSetting' : 'label',
+      title: unitName(workUnit),
+    },
+    checklist: { ...checklist, mode: 'alone', quests },
+    responses,
+    recipients: recipientsOf(work, context),
+    isInProgress: !isFinished(work.workStatus),
+    origin: workRef(work),
+    ...unitLocation(workUnit),
+    showRequirement: context.showRequirement,
+  }
+}
+
+/** The assignee answers the checklists or, if there is none, this user. */
+function recipientsOf(work: WorkDetails, { isReadOnly, userID }: ChecklistContext): ChecklistRoleMap {
+  const recipients: ChecklistRoleMap = {}
+  if (isReadOnly) return recipients
+  const recipientID = Number(work.userID) ? work.userID : userID
+  recipients[recipientID] = { roles: ['recipient'] }
+  return recipients
+}
+
+/** Meters are read on the asset that is being maintained, unless the checkpoint names another one. */
+function withMaintainedAsset(quest: Quest, { asset }: WorkUnit): Quest {
+  if (!asset || quest.asset || quest.questType !== 'measurement') return quest
+  return { ...quest, asset, meta: { ...metaOf(quest), assetID: asset.ID } }
 }
 
 /**
- * Returns the labels of each entry after switching some of them on or off. Labels are only added where the rules allow
- * it.
+ * Returns the labels of each entry after some were added (true) or removed (false). They are only added to the entries
+ * whose rules allow it.
  */
-export function withLabels({ works }: Pick<WorkDetails, 'works'>, switched: Map<Id, boolean>): LabelAssignments {
-  const entries = Object.values(works).map(({ ID, workLabels, workSetting }) => {
-    const isSwitched = (labelID: Id) => [...switched.keys()].some(one => sameId(one, labelID))
-    const before = workLabels.map(({ labelID }) => labelID)
-    const kept = before.filter(labelID => !isSwitched(labelID))
-    const allowed = workSetting?.labelSettings ?? []
-    const added = [...switched].flatMap(([labelID, isOn]) =>
-      isOn && allowed.some(one => sameId(one.labelID, labelID)) ? [labelID] : [],
-    )
-    return [String(ID), { workLabels: [...kept, ...added], before }]
-  })
-  return Object.fromEntries(entries)
+export function withLabels({ works }: Pick<WorkDetails, 'works'>, changedLabels: Map<Id, boolean>): LabelAssignments {
+  const changedIDs = [...changedLabels.keys()]
+  const addedIDs = changedIDs.filter(ID => changedLabels.get(ID))
+  const assignments: LabelAssignments = {}
+  for (const { ID, workLabels, workSetting } of Object.values(works)) {
+    const previousIDs = workLabels.map(({ labelID }) => labelID)
+    const allowedIDs = (workSetting?.labelSettings ?? []).map(({ labelID }) => labelID)
+    const unchangedIDs = previousIDs.filter(labelID => !includesId(changedIDs, labelID))
+    const allowedAddedIDs = addedIDs.filter(labelID => includesId(allowedIDs, labelID))
+    assignments[String(ID)] = { workLabels: [...unchangedIDs, ...allowedAddedIDs], before: previousIDs }
+  }
+  return assignments
 }

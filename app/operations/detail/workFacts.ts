@@ -26,9 +26,10 @@ export const stayingGuests = ({ reservations, date }: Pick<WorkDetails, 'reserva
 
 /** Returns the notes of the front desk about guests who arrive or stay. The hotel's settings may hide some. */
 export function notesOf({ works }: Pick<WorkDetails, 'works'>, settings: BasicSettings) {
+  // Leave out the notes about guests who depart.
   const entries = Object.values(works).filter(({ condition }) => condition !== 'checkout')
-  const noteSource = entries.findLast(({ fromUnitStatus }) => fromUnitStatus)?.fromUnitStatus
-  const { custom = {}, notes = [] }: Partial<UnitNotes> = noteSource ?? {}
+  const unitNotes = entries.findLast(({ fromUnitStatus }) => fromUnitStatus)?.fromUnitStatus
+  const { custom = {}, notes = [] }: Partial<UnitNotes> = unitNotes ?? {}
   return {
     guest: hasValue(settings.hideGuestNotes) ? '' : (custom.guestNotes ?? ''),
     traces: hasValue(settings.hideTraces) ? '' : (custom.text ?? ''),

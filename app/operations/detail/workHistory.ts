@@ -8,9 +8,11 @@ import { isFinished } from '@api/operations/works/steps.ts'
 /** Returns the work that determines the room's current status: this one, the one before, or the one after it. */
 export function workForRoomStatus(work: WorkDetails): WorkDetails {
   const { previousWork, followUpWork } = work
+  // Additional work, such as bringing a cot, doesn't change the status of the room.
   if (isAdditional(work)) return work
   if (followUpWork && isFinished(work.workStatus)) return followUpWork
-  return previousWork && !isFinished(previousWork.workStatus) ? previousWork : work
+  if (previousWork && !isFinished(previousWork.workStatus)) return previousWork
+  return work
 }
 
 type Kind = Pick<WorkDetails, 'routineType' | 'conditions'>
@@ -21,13 +23,14 @@ type Kind = Pick<WorkDetails, 'routineType' | 'conditions'>
  */
 export function workTypeText({ routineType, conditions }: Kind, routineName = ''): string {
   const isStay = conditions.includes('stay')
-  if (isStay || conditions.includes('checkout')) {
-    if (routineType === 'housekeeping') {
-      return isStay ? lang.t('Stayover cleaning', 'housekeeping') : lang.t('Departure cleaning', 'housekeeping')
-    }
-    if (routineType === 'inspection') {
-      return isStay ? lang.t('Stayover inspection', 'housekeeping') : lang.t('Departure inspection', 'housekeeping')
-    }
+  const isDeparture = !isStay && conditions.includes('checkout')
+  if (routineType === 'housekeeping') {
+    if (isStay) return lang.t('Stayover cleaning', 'housekeeping')
+    if (isDeparture) return lang.t('Departure cleaning', 'housekeeping')
+  }
+  if (routineType === 'inspection') {
+    if (isStay) return lang.t('Stayover inspection', 'housekeeping')
+    if (isDeparture) return lang.t('Departure inspection', 'housekeeping')
   }
   return routineName || routineType
 }
@@ -37,11 +40,15 @@ export function workTypeText({ routineType, conditions }: Kind, routineName = ''
  * count.
  */
 export function reworkReason({ statusChanges }: Pick<WorkDetails, 'statusChanges'>): string {
-  let reopener: Id | undefined
+  /** The user who reopened the work right after the change that is examined next. */
+  let reopenedBy: Id | undefined
+  // The newest change comes first.
   for (const { newStatus, userID, result } of statusChanges) {
     if (newStatus === 'rework') return result ?? ''
-    if (newStatus !== 'abort' && isFinished(newStatus) && userID !== reopener) return ''
-    reopener = newStatus === 'open' && hasValue(userID) ? userID : undefined
+    const wasFinished = newStatus !== 'abort' && isFinished(newStatus)
+    const wasMistake = userID === reopenedBy
+    if (wasFinished && !wasMistake) return ''
+    reopenedBy = newStatus === 'open' && hasValue(userID) ? userID : undefined
   }
   return ''
 }
@@ -55,29 +62,43 @@ export interface WorkPeriod {
 
 /** Returns when a work item was last started and finished, and by whom. */
 export function lastWorkPeriod({ userID, statusChanges }: Pick<WorkDetails, 'userID' | 'statusChanges'>): WorkPeriod {
-  const hasStarted = (change?: WorkStatusChange) =>
-    ['in_progress', 'paused', 'inspection_pending', 'done', 'inactive'].includes(change?.newStatus ?? '')
-  if (!hasStarted(statusChanges[0])) return { userID }
-  const start = statusChanges.findIndex(({ newStatus }) => newStatus === 'in_progress')
-  const since = start < 0 ? statusChanges : statusChanges.slice(0, start)
+  // The newest change comes first.
+  const currentStatus = statusChanges[0]?.newStatus
+  const isStarted = currentStatus !== undefined && startedStatuses.includes(currentStatus)
+  if (!isStarted) return { userID }
+
+  const startIndex = statusChanges.findIndex(({ newStatus }) => newStatus === 'in_progress')
+  const start = statusChanges[startIndex]
+  const changesSinceStart = start ? statusChanges.slice(0, startIndex) : statusChanges
   // A finished inspection sets the cleaning to "done" once more. The earliest of these changes is the cleaner's own.
-  const end = since.findLast(({ newStatus }) => newStatus === 'done' || newStatus === 'inspection_pending')
-  const started = statusChanges[start]
-  const doer = [end?.userID, started?.userID].find(ID => hasValue(ID))
-  return {
-    userID: doer ?? userID,
-    ...(started && { startedTime: started.createTime }),
-    ...(end && { finishedTime: end.createTime }),
-  }
+  const end = changesSinceStart.findLast(({ newStatus }) => newStatus === 'done' || newStatus === 'inspection_pending')
+
+  const period: WorkPeriod = { userID }
+  // The user who has finished the work counts as the one who did it. The server's own changes have no user.
+  if (hasValue(end?.userID)) period.userID = end!.userID
+  else if (hasValue(start?.userID)) period.userID = start!.userID
+  if (start) period.startedTime = start.createTime
+  if (end) period.finishedTime = end.createTime
+  return period
 }
+
+const startedStatuses: WorkStatusChange['newStatus'][] = [
+  'in_progress',
+  'paused',
+  'inspection_pending',
+  'done',
+  'inactive',
+]
 
 /** Returns the first event in the room on this day, such as the checkout, with its time. */
 export function firstEventOf({ statusChanges }: Pick<WorkDetails, 'statusChanges'>) {
-  const [oldest, second] = statusChanges.toReversed()
-  if (oldest?.newStatus === 'waiting' && second?.newStatus === 'open') {
+  const [first, second] = statusChanges.toReversed()
+  const waitedForGuest = first?.newStatus === 'waiting'
+  if (waitedForGuest && second?.newStatus === 'open') {
     return { text: lang.t('Checkout', 'housekeeping'), time: second.createTime }
   }
-  return oldest?.newStatus === 'open' || oldest?.newStatus === 'waiting'
-    ? { text: lang.t('Created', 'housekeeping'), time: oldest.createTime }
-    : undefined
+  if (waitedForGuest || first?.newStatus === 'open') {
+    return { text: lang.t('Created', 'housekeeping'), time: first.createTime }
+  }
+  return undefined
 }
