@@ -25,35 +25,33 @@ const openPage = (flavour: Flavour, { ID }: Pick<WorkGroup, 'ID'>) =>
   router.push(`${flavourPath(flavour)}/detail/${ID}`)
 
 /** Opens a work item. Asks first if there is related work, or if it can be assigned. */
-export async function openWorkItem(work: WorkGroup, opening: OpenWorkOptions): Promise<unknown> {
-  const { workList, config, flavour, name, isToPassOn, passOn } = opening
-  const isKnown = (one?: WorkGroup) => (one && config.getRoutineByID(one.routineID) ? one : undefined)
+export async function openWorkItem(work: WorkGroup, options: OpenWorkOptions): Promise<unknown> {
+  const { workList, config, flavour, name, isToPassOn, passOn } = options
+  const hasKnownRoutine = ({ routineID }: WorkGroup) => Boolean(config.getRoutineByID(routineID))
+  const previousWork = workList.find(({ ID }) => sameId(ID, work.previousWorkID))
+  const followUpWork = workList.find(({ previousWorkID }) => sameId(previousWorkID, work.ID))
   const works = {
-    previousWork: isKnown(workList.find(({ ID }) => sameId(ID, work.previousWorkID))),
+    previousWork: previousWork && hasKnownRoutine(previousWork) ? previousWork : undefined,
     work,
-    followUpWork: isKnown(workList.find(({ previousWorkID }) => sameId(previousWorkID, work.ID))),
+    followUpWork: followUpWork && hasKnownRoutine(followUpWork) ? followUpWork : undefined,
   }
   if (!works.previousWork && !works.followUpWork && !isToPassOn) return openPage(flavour, work)
 
-  const buttonsFor = (id: keyof typeof works): DialogButton<Choice>[] => {
+  const buttons: DialogButton<Choice>[] = []
+  if (isToPassOn) buttons.push({ id: 'passOn', text: lang.t('Assign', 'housekeeping'), kind: 'primary' })
+  for (const id of ['previousWork', 'work', 'followUpWork'] as const) {
     const type = works[id] && (config.getRoutineByID(works[id].routineID)?.name ?? works[id].routineType)
-    return type ? [{ id, text: lang.t('Task: %type', 'housekeeping', { '%type': type }) }] : []
+    if (type) buttons.push({ id, text: lang.t('Task: %type', 'housekeeping', { '%type': type }) })
   }
-  const chosen = await confirmModal.ask<Choice>({
+  buttons.push({ id: 'cancel', text: lang.t('Cancel', 'housekeeping') })
+
+  const choice = await confirmModal.ask<Choice>({
     headline: lang.labelled(name, lang.t('Select task type', 'housekeeping')),
     description: tooltipLines(work, config).map(content => ({ content })),
     text: lang.t('Which view do you want to open?', 'housekeeping'),
-    buttons: [
-      ...(isToPassOn
-        ? [{ id: 'passOn' as const, text: lang.t('Assign', 'housekeeping'), kind: 'primary' as const }]
-        : []),
-      ...buttonsFor('previousWork'),
-      ...buttonsFor('work'),
-      ...buttonsFor('followUpWork'),
-      { id: 'cancel', text: lang.t('Cancel', 'housekeeping') },
-    ],
+    buttons,
   })
-  if (chosen === 'passOn') return passOn(work)
-  const selectedWork = chosen && chosen !== 'cancel' && works[chosen]
-  return selectedWork && openPage(flavour, selectedWork)
+  if (!choice || choice === 'cancel') return undefined
+  if (choice === 'passOn') return passOn(work)
+  return openPage(flavour, works[choice]!)
 }

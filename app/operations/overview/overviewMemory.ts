@@ -34,22 +34,24 @@ events.on('logoutComplete', () => memories.clear())
 
 export const emptyFilter = (): DayFilter => ({ search: '', settingGroup: '', frontOfficeStatus: '' })
 
+const newOverviewMemory = (flavour: Flavour): OverviewMemory => ({
+  flavour,
+  answers: shallowRef(),
+  filter: reactive(emptyFilter()),
+  unfolded: reactive(new Set<Id>()),
+  order: ref({ by: 'workName', isReversed: false }),
+  drawn: newMemory(),
+})
+
+/** Returns the state that the overview had at this position in the browser history, or a new one. */
 export function restoreOverview(flavour: Flavour): OverviewMemory {
   const historyPosition = Number(window.history.state?.position ?? 0)
   const existing = memories.get(historyPosition)
-  const memory: OverviewMemory =
-    existing?.flavour === flavour
-      ? existing
-      : {
-          flavour,
-          answers: shallowRef(),
-          filter: reactive(emptyFilter()),
-          unfolded: reactive(new Set<Id>()),
-          order: ref({ by: 'workName', isReversed: false }),
-          drawn: newMemory(),
-        }
+  const memory = existing?.flavour === flavour ? existing : newOverviewMemory(flavour)
+  // Delete it first, so that it is the latest one.
   memories.delete(historyPosition)
   memories.set(historyPosition, memory)
-  if (memories.size > maxMemories) memories.delete(memories.keys().next().value!)
+  const [oldestPosition] = memories.keys()
+  if (memories.size > maxMemories) memories.delete(oldestPosition!)
   return memory
 }

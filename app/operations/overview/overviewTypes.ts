@@ -14,26 +14,34 @@ export interface OverviewTypeEntry {
 }
 
 export function overviewTypes(flavour: Flavour, config?: OperationsConfig): OverviewTypeEntry[] {
-  const users = hasValue(config?.basicSettings.preAssignment)
-    ? lang.t('Work by users', 'housekeeping')
-    : lang.t('Work by user', 'housekeeping')
-  const byUser: OverviewTypeEntry = { key: 'user', name: users, shortName: lang.t('User work', 'housekeeping') }
-  const rooms = lang.t('Rooms compact', 'housekeeping')
-  const byTask = lang.t('Work by task', 'housekeeping')
-  const others: OverviewTypeEntry[] = [
-    { key: 'room', name: flavour === 'ppm' ? lang.t('Assets', 'assets') : lang.t('Work by room', 'housekeeping') },
-    { key: 'timeline', name: lang.t('Completion on timeline', 'housekeeping') },
-  ]
-  if (flavour === 'ppm') return [byUser, { key: 'task', name: byTask, shortName: byTask }, ...others]
+  const user: OverviewTypeEntry = {
+    key: 'user',
+    name: hasValue(config?.basicSettings.preAssignment)
+      ? lang.t('Work by users', 'housekeeping')
+      : lang.t('Work by user', 'housekeeping'),
+    shortName: lang.t('User work', 'housekeeping'),
+  }
+  const timeline: OverviewTypeEntry = { key: 'timeline', name: lang.t('Completion on timeline', 'housekeeping') }
+  if (flavour === 'ppm') {
+    const taskName = lang.t('Work by task', 'housekeeping')
+    return [
+      user,
+      { key: 'task', name: taskName, shortName: taskName },
+      { key: 'room', name: lang.t('Assets', 'assets') },
+      timeline,
+    ]
+  }
+  const compactName = lang.t('Rooms compact', 'housekeeping')
   return [
     {
       key: 'sections',
       name: lang.t('Rooms by section', 'housekeeping'),
       shortName: lang.t('Sections', 'housekeeping'),
     },
-    { key: 'compact', name: rooms, shortName: rooms },
-    byUser,
-    ...others,
+    { key: 'compact', name: compactName, shortName: compactName },
+    user,
+    { key: 'room', name: lang.t('Work by room', 'housekeeping') },
+    timeline,
   ]
 }
 
@@ -41,12 +49,10 @@ export function overviewTypes(flavour: Flavour, config?: OperationsConfig): Over
  * Returns the selected group of workflows. By default, that is the group that cleans or inspects rooms, or else the
  * first one.
  */
-export function selectedStepGroup({ dailySteps }: Pick<OperationsConfig, 'dailySteps'>, wanted?: string) {
-  return (
-    dailySteps.find(({ group }) => group === wanted) ??
-    dailySteps.findLast(({ involvedRoutineTypes: types }) =>
-      types.some(type => type === 'housekeeping' || type === 'inspection'),
-    ) ??
-    dailySteps[0]
+export function selectedStepGroup({ dailySteps }: Pick<OperationsConfig, 'dailySteps'>, selectedGroup?: string) {
+  const selectedStep = dailySteps.find(({ group }) => group === selectedGroup)
+  const roomStep = dailySteps.findLast(
+    ({ involvedRoutineTypes: types }) => types.includes('housekeeping') || types.includes('inspection'),
   )
+  return selectedStep ?? roomStep ?? dailySteps[0]
 }

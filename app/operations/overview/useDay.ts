@@ -4,7 +4,9 @@ import { dayToDate } from '@/core/time/dates.ts'
 import { useAutoRefresh } from '@/core/notifications/autoRefresh.ts'
 import { whenOnlineAgain } from '@/core/requests/network.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Answer } from '@api/common.ts'
+import type { Answer, Id } from '@api/common.ts'
+import type { WorkGroup } from '@api/operations/works/records.ts'
+import type { Flavour } from '@api/operations/works/rooms.ts'
 import { effectScope, onScopeDispose, shallowRef, watch } from 'vue'
 import type { HotelDay } from '../useHotelDay.ts'
 import { isWork } from '../workTexts.ts'
@@ -13,9 +15,49 @@ import type { LoadedDay } from './overviewMemory.ts'
 import type { Ref, ShallowRef } from 'vue'
 
 type RoomAnswers = Pick<DayAnswers, 'workSections' | 'workList' | 'workUnits' | 'settingGroups'>
-type PeopleAnswers = Pick<DayAnswers, 'workStatusChanges' | 'workTimes'>
+/** What the users did on this day. */
+type Activity = Pick<DayAnswers, 'workStatusChanges' | 'workTimes'>
 
 const load = <T>(path: string, body: object) => ajax(path).post<Answer & T>(body)
+
+async function loadRooms(quorlID: Id, date: string, flavour: Flavour): Promise<RoomAnswers> {
+  const [{ workList }, { workUnits }, { workSections }, { settingGroups }] = await Promise.all([
+    load<Pick<DayAnswers, 'workList'>>('housekeeping/works.json', { day: date, quorlID, basicSettingsType: flavour }),
+    load<Pick<DayAnswers, 'workUnits'>>('housekeeping/workUnits.json', { day: date, quorlID }),
+    load<Pick<DayAnswers, 'workSections'>>('housekeeping/workSections.json', { quorlID }),
+    load<Pick<DayAnswers, 'settingGroups'>>('housekeeping/settingGroup/getAll', { quorlID }),
+  ])
+  return { workList, workUnits, workSections, settingGroups }
+}
+
+/** Loads what the assignees did. `routineGroup` is the key of a group of daily steps. */
+async function loadActivity(
+  quorlID: Id,
+  date: string,
+  routineGroup: string | undefined,
+  workList: WorkGroup[],
+): Promise<Activity> {
+  const assignees = new Set(workList.map(({ userID }) => userID))
+  const [{ workStatusChanges }, { result }] = await Promise.all([
+    load<Pick<DayAnswers, 'workStatusChanges'>>('housekeeping/workStatusChange.json', {
+      startTime: date,
+      quorlID,
+      routineGroup,
+      count: 'all',
+      sort: 'time_ASC',
+    }).catch(throwMissingPart(lang.t('Error loading activity stream', 'housekeeping'))),
+    load<{ result: DayAnswers['workTimes'] }>('workTime/workTimeAll.json', {
+      startTime: date,
+      endTime: date,
+      quorlID,
+      // Unassigned work has the user 0.
+      users: [...assignees].filter(ID => Number(ID)),
+      onlyOpenWorkTime: false,
+      sort: 'startTime_ASC',
+    }).catch(throwMissingPart(lang.t('Error loading work time', 'housekeeping'))),
+  ])
+  return { workStatusChanges, workTimes: result }
+}
 
 /** Error if a part of the overview couldn't be loaded. The message names that part. The rest is shown. */
 class MissingPart extends Error {
@@ -25,7 +67,7 @@ class MissingPart extends Error {
     this.reason = reason
   }
 }
-const orMissing =
+const throwMissingPart =
   (text: string) =>
   (reason: unknown): never => {
     throw new MissingPart(text, reason)
@@ -41,8 +83,10 @@ export function useDay(
   group: Ref<string | undefined>,
   answers: ShallowRef<LoadedDay | undefined>,
 ) {
-  const keyNow = () => `${quorlID.value} ${day.value} ${group.value ?? ''}`
-  const placeOf = (key?: string) => key?.split(' ').slice(0, 2).join(' ')
+  /** Identifies the selected data by hotel, day and group: "3 20454 cleaning". Ends with a space without a group. */
+  const currentKey = () => `${quorlID.value} ${day.value} ${group.value ?? ''}`
+  /** Returns the part of the key with the hotel and the day. */
+  const hotelDayOf = (key?: string) => key?.split(' ').slice(0, 2).join(' ')
   const failed = shallowRef<unknown>()
   let latestRequest = 0
   const scope = effectScope()
@@ -56,85 +100,56 @@ export function useDay(
    * and mostly cached.
    */
   const whenGroupKnown = () =>
-    new Promise<void>(done =>
-      scope.run(() => watch(group, known => known !== undefined && done(), { immediate: true })),
-    )
-
-  async function readRooms(quorl: { quorlID: unknown }, date: string): Promise<RoomAnswers> {
-    const [{ workList }, { workUnits }, { workSections }, { settingGroups }] = await Promise.all([
-      load<Pick<DayAnswers, 'workList'>>('housekeeping/works.json', {
-        day: date,
-        ...quorl,
-        basicSettingsType: flavour,
-      }),
-      load<Pick<DayAnswers, 'workUnits'>>('housekeeping/workUnits.json', { day: date, ...quorl }),
-      load<Pick<DayAnswers, 'workSections'>>('housekeeping/workSections.json', quorl),
-      load<Pick<DayAnswers, 'settingGroups'>>('housekeeping/settingGroup/getAll', quorl),
-    ])
-    return { workList, workUnits, workSections, settingGroups }
-  }
-
-  async function readPeople(quorl: { quorlID: unknown }, date: string, { workList }: RoomAnswers) {
-    const users = [...new Set(workList.map(({ userID }) => userID))].filter(ID => Number(ID))
-    const [{ workStatusChanges }, { result }] = await Promise.all([
-      load<Pick<DayAnswers, 'workStatusChanges'>>('housekeeping/workStatusChange.json', {
-        startTime: date,
-        ...quorl,
-        routineGroup: group.value,
-        count: 'all',
-        sort: 'time_ASC',
-      }).catch(orMissing(lang.t('Error loading activity stream', 'housekeeping'))),
-      load<{ result: DayAnswers['workTimes'] }>('workTime/workTimeAll.json', {
-        startTime: date,
-        endTime: date,
-        ...quorl,
-        users,
-        onlyOpenWorkTime: false,
-        sort: 'startTime_ASC',
-      }).catch(orMissing(lang.t('Error loading work time', 'housekeeping'))),
-    ])
-    return { workStatusChanges, workTimes: result }
-  }
+    new Promise<void>(resolve => {
+      const check = (currentGroup?: string) => {
+        if (currentGroup !== undefined) resolve()
+      }
+      scope.run(() => watch(group, check, { immediate: true }))
+    })
 
   async function reload(): Promise<void> {
     const request = ++latestRequest
     const isLatest = () => request === latestRequest
-    const quorl = { quorlID: quorlID.value }
+    const selectedQuorl = quorlID.value
     const date = getDateText(dayToDate(day.value), '', true)
-    const currentData = answers.value
+    const previousData = answers.value
     try {
-      const rooms = await readRooms(quorl, date)
+      const rooms = await loadRooms(selectedQuorl, date, flavour)
       if (!isLatest()) return
-      let people: PeopleAnswers = currentData ?? { workStatusChanges: [], workTimes: {} }
-      // When the page opens, show the rooms before the users' data has arrived. When the data is reloaded, update both
-      // at once.
-      if (!currentData) answers.value = { ...rooms, ...people, key: keyNow() }
-      let missing: unknown
+      let activity: Activity = previousData ?? { workStatusChanges: [], workTimes: {} }
+      // When the page opens, show the rooms before the users' activity has arrived. When the data is reloaded, update
+      // both at once.
+      if (!previousData) answers.value = { ...rooms, ...activity, key: currentKey() }
+
+      // Without the activity, the rooms are still shown.
+      let activityError: unknown
       try {
         await whenGroupKnown()
-        if (isLatest()) people = await readPeople(quorl, date, rooms)
+        if (isLatest()) activity = await loadActivity(selectedQuorl, date, group.value, rooms.workList)
       } catch (failure) {
-        missing = failure
+        activityError = failure
       }
       if (!isLatest()) return
-      answers.value = { ...rooms, ...people, key: keyNow() }
-      failed.value = missing
+      answers.value = { ...rooms, ...activity, key: currentKey() }
+      failed.value = activityError
     } catch (failure) {
-      if (!isLatest()) return
-      failed.value = failure
+      if (isLatest()) failed.value = failure
     }
   }
 
-  watch(keyNow, (key, before) => {
-    // The selected group only determines whose activity is loaded. So if nothing else has changed, keep the current
-    // data while loading.
-    if (placeOf(key) !== placeOf(before)) {
+  watch(currentKey, (key, previousKey) => {
+    if (hotelDayOf(key) !== hotelDayOf(previousKey)) {
       answers.value = undefined
       failed.value = undefined
-    } else if (before?.endsWith(' ')) return
-    void reload()
+      void reload()
+      return
+    }
+    // The selected group only determines whose activity is loaded, so keep the current data while loading. If there was
+    // no group before, the current request is waiting for it.
+    const hadGroup = !previousKey?.endsWith(' ')
+    if (hadGroup) void reload()
   })
-  if (placeOf(answers.value?.key) !== placeOf(keyNow())) answers.value = undefined
+  if (hotelDayOf(answers.value?.key) !== hotelDayOf(currentKey())) answers.value = undefined
   whenOnlineAgain(() => failed.value && reload())
   useAutoRefresh(reload, isWork)
   void reload()

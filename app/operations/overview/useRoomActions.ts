@@ -29,18 +29,21 @@ export function useRoomActions(
   const passOn = (work: WorkGroup) =>
     run(async () => {
       const headline = lang.t('%name: who will do it?', 'housekeeping', { '%name': nameOf(work) })
-      if (await reassignWorks([work], headline, flavour, config.value!)) await reload()
+      const isReassigned = await reassignWorks([work], headline, flavour, config.value!)
+      if (isReassigned) await reload()
     })
   const changeStatus = ({ unitID }: OverviewRoomRow) =>
     run(async () => {
-      if (await changeRoomStatus([unitID], config.value!)) await reload()
+      const response = await changeRoomStatus([unitID], config.value!)
+      if (response) await reload()
     })
 
-  const filteredRooms = computed(
-    () => model.value?.rooms.filter(row => !passesFilter.value || passesFilter.value(row)) ?? [],
-  )
-  const selecting = useRoomSelection(hotelDay, filteredRooms)
-  const { selection, toggle, toggleAll } = selecting
+  const filteredRooms = computed(() => {
+    const rooms = model.value?.rooms ?? []
+    return passesFilter.value ? rooms.filter(passesFilter.value) : rooms
+  })
+  const roomSelection = useRoomSelection(hotelDay, filteredRooms)
+  const { selection, toggle, toggleAll } = roomSelection
 
   function openWork(work: WorkGroup) {
     void openWorkItem(work, {
@@ -53,33 +56,40 @@ export function useRoomActions(
     })
   }
 
+  /** Shows the status of a room without work. Managers can change it, but only today. */
+  async function showRoomStatus(row: OverviewRoomRow) {
+    const { workName, workUnit } = row
+    const { translateSettingConditionToText, translateWorkUnitStatusToText } = config.value!
+    const facts = [translateWorkUnitStatusToText(workUnit)]
+    if (workUnit.eta !== undefined) {
+      facts.push(`${translateSettingConditionToText('checkin')} ${etaToString(workUnit.eta)}`)
+    }
+    const message = {
+      headline: lang.labelled(workName, lang.list(facts)),
+      text: lang.t('There is nothing to do on this day.', 'housekeeping'),
+    }
+    if (!mayManage.value || !isToday.value) return confirmModal.showMessage(message)
+    const wantsChange = await confirmModal.ask({ ...message, yes: lang.t('Change room status', 'housekeeping') })
+    if (wantsChange) await changeStatus(row)
+  }
+
   return {
-    ...selecting,
+    ...roomSelection,
     mayAssign,
     openWork,
     async openRoom(row: OverviewRoomRow) {
-      const { frontendWork, workName, workUnit } = row
       if (selection.isOn.value) return toggle(row)
-      if (frontendWork) return openWork(frontendWork)
-      const { translateSettingConditionToText, translateWorkUnitStatusToText } = config.value!
-      const { eta } = workUnit
-      const arrival = eta !== undefined && `${translateSettingConditionToText('checkin')} ${etaToString(eta)}`
-      const message = {
-        headline: lang.labelled(workName, lang.list([translateWorkUnitStatusToText(workUnit), arrival])),
-        text: lang.t('There is nothing to do on this day.', 'housekeeping'),
-      }
-      if (!mayManage.value || !isToday.value) return confirmModal.showMessage(message)
-      if (await confirmModal.ask({ ...message, yes: lang.t('Change room status', 'housekeeping') })) {
-        await changeStatus(row)
-      }
+      if (row.frontendWork) return openWork(row.frontendWork)
+      return showRoomStatus(row)
     },
     /** Selects all rooms of a user, or all unassigned rooms if `userID` is 0, and expands that section. */
     tickRoomsOf(userID: Id) {
-      toggleAll(
-        (model.value?.people ?? []).flatMap(({ users, unassignedWork }) =>
-          userID ? (users.find(one => one.userID === userID)?.rooms ?? []) : unassignedWork,
-        ),
-      )
+      const sections = model.value?.people ?? []
+      const rooms = sections.flatMap(({ users, unassignedWork }) => {
+        if (!userID) return unassignedWork
+        return users.find(user => user.userID === userID)?.rooms ?? []
+      })
+      toggleAll(rooms)
       memory.unfolded.add(userID)
     },
   }

@@ -3,6 +3,7 @@ import { chooseOption } from '@/ui/dialogs/chooseOption.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { SelectionAction } from '@/ui/list/listDescription.ts'
 import { useSelection } from '@/ui/list/useSelection.ts'
+import type { Id } from '@api/common.ts'
 import { groupBy } from '@api/groupBy.ts'
 import type { WorkGroup } from '@api/operations/works/records.ts'
 import { isFinished } from '@api/operations/works/steps.ts'
@@ -17,13 +18,18 @@ import type { OverviewRoomRow } from './dayModel.ts'
  * Returns the user whose list contains this row, or 0 for the list of unassigned work. Undefined if the row means the
  * same in every list.
  */
-function listUserOf(row?: OverviewRoomRow) {
-  // Only rows in the list of the whole hotel have `housekeepingWork` or `inspectionWork`. Other rows belong to one
-  // user's list.
-  const { housekeepingWork, inspectionWork, frontendWork: work } = row ?? {}
-  const isShared = work?.routineType === 'housekeeping' || work?.routineType === 'inspection'
-  return isShared && !housekeepingWork && !inspectionWork ? Number(work.userID) : undefined
+function listUserOf(row?: OverviewRoomRow): number | undefined {
+  if (!row?.frontendWork) return undefined
+  const { routineType, userID } = row.frontendWork
+  // Only cleaning and inspection can be different work in each list.
+  if (routineType !== 'housekeeping' && routineType !== 'inspection') return undefined
+  // Only rows in the list of the whole hotel have these fields.
+  const isOfWholeHotel = row.housekeepingWork || row.inspectionWork
+  return isOfWholeHotel ? undefined : Number(userID)
 }
+
+/** Whether the work can still be assigned. */
+const isOpen = ({ workStatus }: WorkGroup) => !isFinished(workStatus) && workStatus !== 'inactive'
 
 /**
  * Selects several rooms in the overview, for actions on all of them.
@@ -48,53 +54,65 @@ export function useRoomSelection({ flavour, config, isToday }: HotelDay, rooms: 
 
   /** Returns the works that a selected room stands for: see the table above. */
   function worksIn(row: OverviewRoomRow): WorkGroup[] {
+    // `frontendWork` is mostly one of the other two: the set contains it once.
     const works = new Set([row.housekeepingWork, row.inspectionWork, row.frontendWork])
-    const openWorks = [...works].flatMap(work =>
-      work && !isFinished(work.workStatus) && work.workStatus !== 'inactive' ? work : [],
-    )
+    const openWorks = [...works].filter(work => work !== undefined).filter(isOpen)
+    const nextWorks = openWorks.slice(0, 1)
     const listUser = listUserOf(selection.tappedItem(row))
+    if (listUser === undefined) return nextWorks
     // If somebody has taken on unassigned work in the meantime, they keep it.
-    return (listUser ? openWorks : openWorks.slice(0, 1)).filter(
-      ({ userID }) => listUser === undefined || Number(userID) === listUser,
-    )
+    if (listUser === 0) return nextWorks.filter(({ userID }) => Number(userID) === 0)
+    return openWorks.filter(({ userID }) => Number(userID) === listUser)
   }
 
-  function isTicked(row: OverviewRoomRow) {
-    const [listUser, tappedUser] = [listUserOf(row), listUserOf(selection.tappedItem(row))]
-    return selection.has(row) && (listUser === undefined || tappedUser === undefined || listUser === tappedUser)
+  /** Whether the room is selected in the list that contains this row. */
+  function isTicked(row: OverviewRoomRow): boolean {
+    if (!selection.has(row)) return false
+    const listUser = listUserOf(row)
+    const tappedListUser = listUserOf(selection.tappedItem(row))
+    const isSameInAllLists = listUser === undefined || tappedListUser === undefined
+    return isSameInAllLists || listUser === tappedListUser
   }
+
   /**
    * Selects or deselects a room. A room that was selected in another user's list is now selected in the tapped list
    * instead.
    */
   function toggle(row: OverviewRoomRow) {
-    const isOff = !isTicked(row)
+    const shouldSelect = !isTicked(row)
     if (selection.has(row)) selection.toggle(row)
-    if (isOff) selection.toggle(row)
+    // Selecting it again stores the tapped row, and so its list.
+    if (shouldSelect) selection.toggle(row)
   }
 
-  async function assign(rows: OverviewRoomRow[]) {
-    const works = groupBy(rows.flatMap(worksIn), ({ routineID }) => routineID)
+  /** Assigns the work in these rooms. Returns whether anything has changed. */
+  async function assign(rows: OverviewRoomRow[]): Promise<boolean> {
     const headline = lang.t('Assign', 'housekeeping')
-    if (!works.size) {
+    const worksByRoutine = groupBy(rows.flatMap(worksIn), ({ routineID }) => routineID)
+    if (!worksByRoutine.size) {
       await confirmModal.showMessage({ headline, text: lang.t('There is nothing to do on this day.', 'housekeeping') })
       return false
     }
-    const nameOf = ([routineID, own]: [unknown, WorkGroup[]]) =>
-      `${config.value!.getRoutineByID(routineID as number)?.name} (${own.length})`
-    const selectedWorks =
-      works.size > 1
-        ? await chooseOption(
-            headline,
-            [...works].map(one => ({ value: one[1], text: nameOf(one) })),
-          )
-        : [...works.values()][0]
-    return selectedWorks ? reassignWorks(selectedWorks, headline, flavour, config.value!) : false
+    // Only work of the same routine can be assigned together.
+    const works = await chooseRoutine(headline, worksByRoutine)
+    if (!works) return false
+    return reassignWorks(works, headline, flavour, config.value!)
   }
 
-  async function setStatus(rows: OverviewRoomRow[]) {
-    const units = rows.map(({ unitID }) => unitID)
-    return Boolean(await changeRoomStatus(units, config.value!))
+  /** Returns the works of one routine. Asks the user if there are several. */
+  async function chooseRoutine(headline: string, worksByRoutine: Map<Id, WorkGroup[]>) {
+    const options = [...worksByRoutine].map(([routineID, works]) => ({
+      value: works,
+      text: `${config.value!.getRoutineByID(routineID)?.name} (${works.length})`,
+    }))
+    return options.length > 1 ? chooseOption(headline, options) : options[0]!.value
+  }
+
+  /** Changes the status of these rooms. Returns whether the user has selected one. */
+  async function setStatus(rows: OverviewRoomRow[]): Promise<boolean> {
+    const unitIDs = rows.map(({ unitID }) => unitID)
+    const response = await changeRoomStatus(unitIDs, config.value!)
+    return Boolean(response)
   }
 
   const actions = computed((): SelectionAction<OverviewRoomRow>[] => {
@@ -102,10 +120,8 @@ export function useRoomSelection({ flavour, config, isToday }: HotelDay, rooms: 
     if (flavour !== 'housekeeping' || !isToday.value) return [assignAction]
     const statusAction = { text: lang.t('Room status', 'housekeeping'), icon: mdiBedOutline, run: setStatus }
     const works = selection.chosen.value.flatMap(worksIn)
-    // Put "Assign" first if nobody has this work yet.
-    return works.length && works.every(({ userID }) => !Number(userID))
-      ? [assignAction, statusAction]
-      : [statusAction, assignAction]
+    const isUnassigned = works.length > 0 && works.every(({ userID }) => !Number(userID))
+    return isUnassigned ? [assignAction, statusAction] : [statusAction, assignAction]
   })
 
   return {
@@ -116,8 +132,9 @@ export function useRoomSelection({ flavour, config, isToday }: HotelDay, rooms: 
     toggle,
     /** Selects all of these rooms, or none if all are selected already. */
     toggleAll(rows: OverviewRoomRow[]) {
-      const missing = rows.filter(row => !isTicked(row))
-      for (const row of missing.length ? missing : rows) toggle(row)
+      const unselectedRows = rows.filter(row => !isTicked(row))
+      const rowsToToggle = unselectedRows.length ? unselectedRows : rows
+      rowsToToggle.forEach(toggle)
     },
   }
 }

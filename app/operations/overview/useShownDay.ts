@@ -28,15 +28,17 @@ export function useShownDay(flavour: Flavour) {
   /** Opens a view. For the view by user, the user first selects a group of workflows, if there are several. */
   async function show(key: OverviewType) {
     const steps = config.value?.dailySteps ?? []
-    let group: string | undefined
-    if (key === 'user' && steps.length > 1) {
-      group = await chooseOption(
-        types.value.find(one => one.key === key)!.name,
-        steps.map(one => ({ value: one.group, text: one.name })),
-      )
-      if (!group) return
+    const needsGroup = key === 'user' && steps.length > 1
+    if (!needsGroup) {
+      void go({ overviewType: key, group: undefined })
+      return
     }
-    void go({ overviewType: key, group })
+    const headline = types.value.find(viewType => viewType.key === key)!.name
+    const group = await chooseOption(
+      headline,
+      steps.map(step => ({ value: step.group, text: step.name })),
+    )
+    if (group) void go({ overviewType: key, group })
   }
 
   const actions = useRoomActions(hotelDay, overview)

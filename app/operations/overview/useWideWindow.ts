@@ -2,10 +2,12 @@ import { onScopeDispose, readonly, ref } from 'vue'
 
 /** Returns whether the window is wide enough to show the staff beside the rooms. */
 export function useWideWindow() {
-  const window = matchMedia('(min-width: 1100px)')
-  const isWide = ref(window.matches)
-  const follow = () => (isWide.value = window.matches)
-  window.addEventListener('change', follow)
-  onScopeDispose(() => window.removeEventListener('change', follow))
+  const mediaQuery = matchMedia('(min-width: 1100px)')
+  const isWide = ref(mediaQuery.matches)
+  const update = () => {
+    isWide.value = mediaQuery.matches
+  }
+  mediaQuery.addEventListener('change', update)
+  onScopeDispose(() => mediaQuery.removeEventListener('change', update))
   return readonly(isWide)
 }

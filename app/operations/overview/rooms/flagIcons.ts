@@ -20,19 +20,21 @@ const icons: Record<Flag, string> = {
 
 /** Returns the flags that a room shows as icons, such as a departure. */
 export function flagsOf({ flags, conditions = [], workUnit }: FlaggedWork, flavour: Flavour): Flag[] {
+  // Undefined for rooms without work.
+  const hasNoFlags = flags?.length === 0
+  const isStay = conditions.includes('stay')
+  const isGuestRoom = flavour === 'housekeeping' && (!workUnit || workUnit.roomType === 'room')
   const roomStatuses = (workUnit?.roomStatus ?? '').split(',')
-  const stays = conditions.includes('stay')
-  const isRoom = !workUnit || workUnit.roomType === 'room'
-  const shown: Record<Flag, boolean | undefined> = {
-    miniWork: flags?.some(flag => flag === 'miniWork' || flag === 'isRefresh'),
-    stay: stays,
-    hasDeparture:
-      flags?.includes('hasDeparture') || (flags?.length === 0 && !stays && isRoom && flavour === 'housekeeping'),
+  const isShown: Record<Flag, boolean | undefined> = {
+    miniWork: flags?.includes('miniWork') || flags?.includes('isRefresh'),
+    stay: isStay,
+    // Work after a departure on an earlier day has no flags.
+    hasDeparture: flags?.includes('hasDeparture') || (hasNoFlags && !isStay && isGuestRoom),
     hasArrival: flags?.includes('hasArrival'),
     is_shared: roomStatuses.includes('is_shared'),
     dnd: roomStatuses.includes('dnd'),
   }
-  return (Object.keys(shown) as Flag[]).filter(flag => shown[flag])
+  return (Object.keys(isShown) as Flag[]).filter(flag => isShown[flag])
 }
 
 export const flagIcon = (flag: Flag) => icons[flag]

@@ -5,12 +5,17 @@ const cachedWidths = new WeakMap<OperationsConfig, number>()
 
 /** Returns the width of the longest word that may be on a tile, in pixels. Longer texts break between words. */
 export function maxWordWidth(config: OperationsConfig): number {
-  const measured = cachedWidths.get(config)
-  if (measured !== undefined) return measured
+  const cachedWidth = cachedWidths.get(config)
+  if (cachedWidth !== undefined) return cachedWidth
+  // An invisible element with all texts below each other gets as wide as the longest word.
   const ruler = document.createElement('div')
   ruler.style.cssText =
     'position: absolute; visibility: hidden; width: min-content; font-size: 0.75rem; font-weight: 500; letter-spacing: -0.2px'
-  for (const word of commonStatusTexts(config)) ruler.appendChild(document.createElement('div')).textContent = word
+  for (const text of commonStatusTexts(config)) {
+    const line = document.createElement('div')
+    line.textContent = text
+    ruler.append(line)
+  }
   document.body.append(ruler)
   const width = Math.ceil(ruler.getBoundingClientRect().width)
   ruler.remove()

@@ -45,8 +45,8 @@ function tileColorOf({ state, frontendWork }: OverviewRoomRow, config: Operation
   const status = frontendWork?.workStatus
   if (state === 'outOfOrder' || state === 'outOfService') return 'quiet'
   if (state === 'unassigned') return 'unassigned'
-  const isLast = !config.inspects || (status === 'done' && frontendWork?.isUninspected)
-  if (state === 'cleanInspected' || (state === 'clean' && isLast)) return 'ready'
+  const needsNoInspection = !config.inspects || (status === 'done' && frontendWork?.isUninspected)
+  if (state === 'cleanInspected' || (state === 'clean' && needsNoInspection)) return 'ready'
   if (status === 'in_progress' || status === 'paused') return 'progress'
   if (state === 'clean') return 'clean'
   if (state === 'pickup' || state === 'failed') return 'pickup'
@@ -68,16 +68,17 @@ function workStatusText(
 const commonStatuses = workStatuses.filter(status => status !== 'failed' && status !== 'inactive')
 
 /** Returns the status texts that are common on tiles, so that the tiles can be made wide enough for them. */
-export const commonStatusTexts = (config: OperationsConfig): string[] => [
-  ...new Set([
-    ...housekeepingStatuses.map(config.translateWorkUnitStatus),
-    ...commonStatuses.flatMap(workStatus =>
-      ['housekeeping', 'inspection', 'general'].flatMap(routineType =>
-        [[], ['miniWork' as const]].map(flags => workStatusText({ workStatus, routineType, flags }, config)),
-      ),
-    ),
-  ]),
-]
+export function commonStatusTexts(config: OperationsConfig): string[] {
+  const texts = new Set(housekeepingStatuses.map(config.translateWorkUnitStatus))
+  for (const workStatus of commonStatuses) {
+    for (const routineType of ['housekeeping', 'inspection', 'general']) {
+      texts.add(workStatusText({ workStatus, routineType, flags: [] }, config))
+      // Additional tasks have their own texts.
+      texts.add(workStatusText({ workStatus, routineType, flags: ['miniWork'] }, config))
+    }
+  }
+  return [...texts]
+}
 
 function statusTextOf({ state, frontendWork: work, workUnit }: OverviewRoomRow, config: OperationsConfig): string {
   if (state === 'outOfOrder') return config.translateWorkUnitStatus('out_of_order')
@@ -89,22 +90,34 @@ function statusTextOf({ state, frontendWork: work, workUnit }: OverviewRoomRow, 
 
 /** Returns what a room's tile shows. `minutes` is the current time in minutes after midnight, if the day is today. */
 export function tileOf(row: OverviewRoomRow, config: OperationsConfig, minutes?: number): RoomTile {
-  const { frontendWork: work, workUnit, state, workName } = row
+  const { frontendWork, state, workName } = row
   const tileColor = tileColorOf(row, config)
-  const ownColor = colorKeys[tileColor] && safeColor(config.ownColors[colorKeys[tileColor]])
-  const hasArrived = isReady(state) && workUnit.frontOfficeStatus === 'occupied'
-  // A room that is ready for its next guest may have no work that contains the arrival time.
-  const eta = hasArrived ? undefined : work ? work.eta : workUnit.eta
+  const eta = arrivalTimeOf(row)
+  const isEtaOver = eta !== undefined && minutes !== undefined && eta <= minutes
+  const showsAssignee = !isReady(state) && frontendWork?.userID
   return {
     name: workName,
     hasRepair: Boolean(row.openRepairs),
     statusText: statusTextOf(row, config),
     tileColor,
-    ...(eta !== undefined && {
-      time: etaToString(eta),
-      isLate: minutes !== undefined && eta <= minutes && !isReady(state),
-    }),
-    who: work?.userID && !isReady(state) ? initialsOf(people.fromName(work.userID)) : '',
-    ...(ownColor && { style: { background: ownColor, color: readableTextColor(ownColor) } }),
+    time: eta === undefined ? undefined : etaToString(eta),
+    isLate: isEtaOver && !isReady(state),
+    who: showsAssignee ? initialsOf(people.fromName(frontendWork.userID)) : '',
+    style: ownStyleOf(tileColor, config),
   }
+}
+
+/** Returns when the next guest arrives, in minutes after midnight. Undefined if the guest is already there. */
+function arrivalTimeOf({ frontendWork, workUnit, state }: OverviewRoomRow): number | undefined {
+  const hasArrived = isReady(state) && workUnit.frontOfficeStatus === 'occupied'
+  if (hasArrived) return undefined
+  // A room that is ready for its next guest may have no work that contains the arrival time.
+  return frontendWork ? frontendWork.eta : workUnit.eta
+}
+
+/** Returns the hotel's own colours for a tile, if it has changed them. */
+function ownStyleOf(tileColor: TileColor, config: OperationsConfig): RoomTile['style'] {
+  const colorKey = colorKeys[tileColor]
+  const ownColor = colorKey && safeColor(config.ownColors[colorKey])
+  return ownColor ? { background: ownColor, color: readableTextColor(ownColor) } : undefined
 }

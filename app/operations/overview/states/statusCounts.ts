@@ -1,6 +1,6 @@
 import { closedReason, type RoomStates } from '@api/roomStates.ts'
 import type { WorkUnit } from '@api/operations/works/rooms.ts'
-import type { WorkStatus } from '@api/operations/works/steps.ts'
+import { isFinished, type WorkStatus } from '@api/operations/works/steps.ts'
 
 /** The progress of a room. Each room has exactly one state, by which it is counted, coloured and filtered. */
 export type RoomState =
@@ -20,14 +20,19 @@ export const isReady = (state: RoomState) => state === 'clean' || state === 'cle
 /** Whether something remains to be done in the room. */
 export const needsWork = (state: RoomState) => !isReady(state) && !isClosed(state)
 
-export const countOf = (counts: HousekeepingStatusCounts, state: RoomState, guest?: Guest): number => {
+/** Returns the number of rooms in a state. `guest` counts only those that are occupied, or only vacant ones. */
+export function countOf(counts: HousekeepingStatusCounts, state: RoomState, guest?: Guest): number {
+  // Closed rooms aren't counted separately by guest.
   if (state === 'outOfOrder' || state === 'outOfService') return Number(counts[state] ?? 0)
-  return Number(counts[`${guest ? (`${guest}_` as const) : ''}statusCount_${state}`] ?? 0)
+  if (guest) return Number(counts[`${guest}_statusCount_${state}`] ?? 0)
+  return Number(counts[`statusCount_${state}`] ?? 0)
 }
 
 export function countStates(rooms: Iterable<{ state: RoomState; workUnit?: Partial<RoomStates> }>) {
   const counts: Record<string, number> = { overallCount: 0 }
-  const add = (name: string) => (counts[name] = (counts[name] ?? 0) + 1)
+  const add = (name: string) => {
+    counts[name] = (counts[name] ?? 0) + 1
+  }
   for (const { state, workUnit } of rooms) {
     add('overallCount')
     if (isClosed(state)) {
@@ -55,7 +60,7 @@ interface CountedWork {
   isUninspected?: true
 }
 
-const ofCleaning: Partial<Record<WorkStatus, RoomState>> = {
+const statesOfCleaning: Partial<Record<WorkStatus, RoomState>> = {
   unassigned: 'unassigned',
   done: 'cleanInspected',
   inspection_pending: 'clean',
@@ -63,7 +68,7 @@ const ofCleaning: Partial<Record<WorkStatus, RoomState>> = {
   failed: 'failed',
 }
 /** The state of the room for each status of its inspection. Inspections start with a clean room. */
-const ofInspection: Partial<Record<WorkStatus, RoomState>> = {
+const statesOfInspection: Partial<Record<WorkStatus, RoomState>> = {
   unassigned: 'unassigned',
   done: 'cleanInspected',
   open: 'clean',
@@ -72,7 +77,7 @@ const ofInspection: Partial<Record<WorkStatus, RoomState>> = {
   waiting: 'waiting',
   failed: 'failed',
 }
-const ofOthers: Partial<Record<WorkStatus, RoomState>> = {
+const statesOfOtherWork: Partial<Record<WorkStatus, RoomState>> = {
   unassigned: 'unassigned',
   done: 'cleanInspected',
   waiting: 'waiting',
@@ -82,19 +87,22 @@ const ofOthers: Partial<Record<WorkStatus, RoomState>> = {
 /** Returns the state of a room according to a work item in it. */
 export function stateOfWork(work: CountedWork, { inspects, assignsAhead }: House): RoomState {
   const { workStatus, routineType, userID, isUninspected } = work
-  const table = routineType === 'housekeeping' ? ofCleaning : routineType === 'inspection' ? ofInspection : ofOthers
-  const state = table[workStatus] ?? 'dirty'
-  const isDone = workStatus === 'done' || workStatus === 'inspection_pending'
-  if (assignsAhead && !Number(userID) && !isDone) return 'unassigned'
-  const isLast = routineType === 'housekeeping' && (!inspects || isUninspected)
-  return state === 'cleanInspected' && isLast ? 'clean' : state
+  const isUnassigned = !Number(userID)
+  if (assignsAhead && isUnassigned && !isFinished(workStatus)) return 'unassigned'
+
+  if (routineType === 'inspection') return statesOfInspection[workStatus] ?? 'dirty'
+  if (routineType !== 'housekeeping') return statesOfOtherWork[workStatus] ?? 'dirty'
+  const state = statesOfCleaning[workStatus] ?? 'dirty'
+  const isInspected = inspects && !isUninspected
+  return state === 'cleanInspected' && !isInspected ? 'clean' : state
 }
 
 /** Returns the state of a room without work. */
 export function stateOfUnit(unit: Pick<WorkUnit, keyof RoomStates>, { inspects }: Pick<House, 'inspects'>): RoomState {
-  const closed = closedReason(unit)
-  if (closed) return closed === 'out_of_order' ? 'outOfOrder' : 'outOfService'
+  const reasonForClosing = closedReason(unit)
+  if (reasonForClosing) return reasonForClosing === 'out_of_order' ? 'outOfOrder' : 'outOfService'
   const { housekeepingStatus } = unit
   if (housekeepingStatus === 'inspected') return inspects ? 'cleanInspected' : 'clean'
-  return housekeepingStatus === 'clean' || housekeepingStatus === 'pickup' ? housekeepingStatus : 'dirty'
+  if (housekeepingStatus === 'clean' || housekeepingStatus === 'pickup') return housekeepingStatus
+  return 'dirty'
 }

@@ -35,57 +35,17 @@ interface Part {
 
 /** Returns the parts of the status chart in reading order, beginning with the rooms that need work. */
 function partsOf(config: Texts, { routineType = 'housekeeping', splitDirtyPickup }: SegmentOptions): Part[] {
-  const textOf = (workStatus: WorkStatus, type = 'housekeeping') =>
-    config.translateWorkStatusToText({ workStatus, routineType: type })
-  const isCleaning = routineType === 'housekeeping'
-  const isInspection = routineType === 'inspection'
-  const others = 'general'
+  const textOf = (workStatus: WorkStatus) =>
+    config.translateWorkStatusToText({ workStatus, routineType: 'housekeeping' })
+  const { waiting, open, done } = partsOfRoutine(config, routineType)
 
-  const dirty = isCleaning
-    ? `${textOf('open')} / ${textOf('in_progress', others)}`
-    : isInspection
-      ? `${textOf('open', routineType)} / ${textOf('in_progress', routineType)}`
-      : lang.t('Open / in progress', 'housekeeping')
-  const done: Part[] = isCleaning
-    ? [
-        {
-          states: ['clean'],
-          label: textOf('inspection_pending'),
-          color: config.inspects ? 'inspection_pending' : 'done',
-        },
-        { states: ['cleanInspected'], label: textOf('done'), color: 'done' },
-      ]
-    : [
-        {
-          states: ['clean', 'cleanInspected'],
-          label: isInspection ? textOf('done') : lang.t('Done', 'housekeeping'),
-          color: 'done',
-        },
-      ]
-  // For inspectors, clean rooms still have to be inspected, so only inspected rooms are done.
-  if (isInspection) done[0]!.states = ['cleanInspected']
+  // Rooms that were sent back have their own part, or count as open.
+  const pickup: Part = { states: ['pickup'], label: textOf('rework'), color: 'rework' }
+  const openWithPickup: Part = { ...open, states: [...open.states, 'pickup'] }
   return [
     { states: ['unassigned'], label: textOf('unassigned'), color: 'unassigned' },
-    ...(isCleaning
-      ? []
-      : [
-          {
-            states: ['waiting' as const],
-            label: isInspection ? textOf('waiting', routineType) : lang.t('Waiting', 'housekeeping'),
-            color: 'waiting',
-          },
-        ]),
-    {
-      states: [
-        'dirty',
-        ...(isCleaning ? ['waiting' as const] : []),
-        ...(isInspection ? ['clean' as const] : []),
-        ...(splitDirtyPickup ? [] : ['pickup' as const]),
-      ],
-      label: dirty,
-      color: 'open',
-    },
-    ...(splitDirtyPickup ? [{ states: ['pickup' as const], label: textOf('rework'), color: 'rework' }] : []),
+    ...waiting,
+    ...(splitDirtyPickup ? [open, pickup] : [openWithPickup]),
     { states: ['failed'], label: textOf('failed'), color: 'failed' },
     ...done,
     { states: ['outOfOrder'], label: lang.t('Out of order', 'housekeeping'), color: 'out_of_order', isClosed: true },
@@ -96,6 +56,56 @@ function partsOf(config: Texts, { routineType = 'housekeeping', splitDirtyPickup
       isClosed: true,
     },
   ]
+}
+
+/** The parts of the chart that differ between types of routines. */
+interface RoutineParts {
+  /** Empty if waiting rooms count as open. */
+  waiting: Part[]
+  open: Part
+  done: Part[]
+}
+
+function partsOfRoutine(config: Texts, routineType: string): RoutineParts {
+  if (routineType === 'housekeeping') return partsOfCleaning(config)
+  if (routineType === 'inspection') return partsOfInspection(config)
+  return {
+    waiting: [{ states: ['waiting'], label: lang.t('Waiting', 'housekeeping'), color: 'waiting' }],
+    open: { states: ['dirty'], label: lang.t('Open / in progress', 'housekeeping'), color: 'open' },
+    done: [{ states: ['clean', 'cleanInspected'], label: lang.t('Done', 'housekeeping'), color: 'done' }],
+  }
+}
+
+function partsOfCleaning(config: Texts): RoutineParts {
+  const textOf = (workStatus: WorkStatus, routineType = 'housekeeping') =>
+    config.translateWorkStatusToText({ workStatus, routineType })
+  return {
+    waiting: [],
+    open: {
+      states: ['dirty', 'waiting'],
+      label: `${textOf('open')} / ${textOf('in_progress', 'general')}`,
+      color: 'open',
+    },
+    done: [
+      {
+        states: ['clean'],
+        label: textOf('inspection_pending'),
+        color: config.inspects ? 'inspection_pending' : 'done',
+      },
+      { states: ['cleanInspected'], label: textOf('done'), color: 'done' },
+    ],
+  }
+}
+
+/** For inspectors, clean rooms still have to be inspected, so they are open. */
+function partsOfInspection(config: Texts): RoutineParts {
+  const textOf = (workStatus: WorkStatus, routineType = 'inspection') =>
+    config.translateWorkStatusToText({ workStatus, routineType })
+  return {
+    waiting: [{ states: ['waiting'], label: textOf('waiting'), color: 'waiting' }],
+    open: { states: ['dirty', 'clean'], label: `${textOf('open')} / ${textOf('in_progress')}`, color: 'open' },
+    done: [{ states: ['cleanInspected'], label: textOf('done', 'housekeeping'), color: 'done' }],
+  }
 }
 
 const sum = (counts: HousekeepingStatusCounts, states: RoomState[], guest?: 'vacant' | 'occupied') =>
@@ -126,27 +136,28 @@ export function segmentsOf(
     { guest: 'vacant', name: lang.t('Vacant', 'housekeeping') },
     { guest: 'occupied', name: lang.t('Occupied', 'housekeeping') },
   ] as const
-  return partsOf(config, options)
-    .flatMap(({ states, label, color, isClosed }): StatusChartSegment[] => {
-      const segment = { label, states, color: config.colors[color] ?? '' }
-      if (!options.splitOccupiedVacant || isClosed) return [{ ...segment, value: sum(counts, states) }]
-      return guests.map(({ guest, name }) => ({
-        ...segment,
-        label: `${name} & ${label}`,
-        value: sum(counts, states, guest),
-        frontOfficeStatus: guest,
-      }))
-    })
-    .filter(({ value, label }) => value > 0 || label === options.chosen)
+  const segments = partsOf(config, options).flatMap(({ states, label, color, isClosed }): StatusChartSegment[] => {
+    const segment = { label, states, color: config.colors[color] ?? '' }
+    if (!options.splitOccupiedVacant || isClosed) return [{ ...segment, value: sum(counts, states) }]
+    return guests.map(({ guest, name }) => ({
+      ...segment,
+      label: `${name} & ${label}`,
+      value: sum(counts, states, guest),
+      frontOfficeStatus: guest,
+    }))
+  })
+  return segments.filter(({ value, label }) => value > 0 || label === options.chosen)
 }
 
 /**
  * Returns the segments in the order of the ring chart, clockwise from the top: finished rooms, then the others, and
  * closed rooms last.
  */
-export const ringOrder = (segments: StatusChartSegment[]) => {
+export function ringOrder(segments: StatusChartSegment[]): StatusChartSegment[] {
   const isClosed = ({ states }: StatusChartSegment) => states[0] === 'outOfOrder' || states[0] === 'outOfService'
-  return [...segments.filter(one => !isClosed(one)).reverse(), ...segments.filter(isClosed)]
+  const closedSegments = segments.filter(isClosed)
+  const otherSegments = segments.filter(segment => !isClosed(segment))
+  return [...otherSegments.reverse(), ...closedSegments]
 }
 
 /** Returns a summary: finished rooms, those awaiting inspection, and the rest, each with its percentage. */
@@ -156,35 +167,37 @@ export function summaryBar(
   { routineType = 'housekeeping' }: SegmentOptions = {},
 ) {
   const counts = config.inspects ? allCounts : withoutInspection(allCounts)
-  const isCleaning = routineType === 'housekeeping'
-  const isInspection = routineType === 'inspection'
+  const total = Number(counts.overallCount) || 1
+  return summaryParts(config, routineType).map(({ states, label, color }) => {
+    const value = sum(counts, states)
+    return { label, value, color: config.colors[color] ?? '', percent: (value / total) * 100 }
+  })
+}
+
+function summaryParts(config: Texts, routineType: string): Part[] {
   const textOf = (workStatus: WorkStatus, type = routineType) =>
     config.translateWorkStatusToText({ workStatus, routineType: type })
-  const open = { label: textOf('open', isInspection ? 'general' : routineType), color: 'open' }
-  const parts: Part[] = [
-    { states: ['outOfOrder', 'outOfService'], label: '', color: 'out_of_order' },
-    {
-      states: isCleaning ? ['cleanInspected'] : ['cleanInspected', 'clean'],
-      label: textOf('done', isInspection ? 'housekeeping' : routineType),
-      color: 'done',
-    },
-    ...(isCleaning
-      ? [
-          {
-            states: ['clean' as const],
-            label: textOf('inspection_pending'),
-            color: config.inspects ? 'inspection_pending' : 'done',
-          },
-        ]
-      : []),
-    { ...open, states: ['dirty', 'pickup', 'failed', 'unassigned', ...(isInspection ? [] : ['waiting' as const])] },
-    ...(isInspection ? [{ states: ['waiting' as const], label: textOf('waiting'), color: 'waiting' }] : []),
+  const closed: Part = { states: ['outOfOrder', 'outOfService'], label: '', color: 'out_of_order' }
+  const openStates: RoomState[] = ['dirty', 'pickup', 'failed', 'unassigned']
+
+  if (routineType === 'housekeeping') {
+    const inspected: Part = { states: ['cleanInspected'], label: textOf('done'), color: 'done' }
+    const clean: Part = { states: ['clean'], label: textOf('inspection_pending'), color: 'inspection_pending' }
+    const open: Part = { states: [...openStates, 'waiting'], label: textOf('open'), color: 'open' }
+    if (config.inspects) return [closed, inspected, clean, open]
+    return [closed, { ...clean, color: 'done' }, open]
+  }
+  if (routineType === 'inspection') {
+    return [
+      closed,
+      { states: ['cleanInspected', 'clean'], label: textOf('done', 'housekeeping'), color: 'done' },
+      { states: openStates, label: textOf('open', 'general'), color: 'open' },
+      { states: ['waiting'], label: textOf('waiting'), color: 'waiting' },
+    ]
+  }
+  return [
+    closed,
+    { states: ['cleanInspected', 'clean'], label: textOf('done'), color: 'done' },
+    { states: [...openStates, 'waiting'], label: textOf('open'), color: 'open' },
   ]
-  const total = Number(counts.overallCount) || 1
-  return parts
-    .filter(({ states }) => config.inspects || !isCleaning || states[0] !== 'cleanInspected')
-    .map(({ states, label, color }) => {
-      const value = sum(counts, states)
-      return { label, value, color: config.colors[color] ?? '', percent: (value / total) * 100 }
-    })
 }

@@ -56,20 +56,23 @@ function spansOf(changes: DayStatusChange[]): Span[] {
   const spans: Span[] = []
   let begin: number | undefined
   /** Start of the current pause. If the work isn't continued afterwards, it counts as ended at this time. */
-  let end: number | undefined
+  let pausedSince: number | undefined
   for (const { newStatus, createTime, unitName } of changes) {
     if (newStatus === 'in_progress') {
       begin ??= createTime
-      end = undefined
-    } else if (newStatus === 'paused') end = createTime
-    else {
-      // Done, sent back, closed or "do not disturb": the user is no longer working there.
-      const isGivenUp = newStatus === 'open' || newStatus === 'abort'
-      if (begin !== undefined && !isGivenUp) spans.push({ unitName, begin, end: end ?? createTime })
-      begin = undefined
+      pausedSince = undefined
+      continue
     }
+    if (newStatus === 'paused') {
+      pausedSince = createTime
+      continue
+    }
+    // Done, sent back, closed or "do not disturb": the user is no longer working there.
+    const isAborted = newStatus === 'open' || newStatus === 'abort'
+    if (begin !== undefined && !isAborted) spans.push({ unitName, begin, end: pausedSince ?? createTime })
+    begin = undefined
   }
-  if (begin !== undefined) spans.push({ unitName: changes[0]!.unitName, begin, end })
+  if (begin !== undefined) spans.push({ unitName: changes[0]!.unitName, begin, end: pausedSince })
   return spans
 }
 
@@ -82,65 +85,78 @@ function fullHour(time: number): number {
 /**
  * Returns when each user worked in which room, on a common axis of whole hours. Undefined if there is nothing to show.
  */
-export function timelineOf({
-  statusChanges,
-  breaks = [],
-  userId,
-  routineType,
-  now,
-  isToday = false,
-}: TimelineInput): Timeline | undefined {
-  const relevantChanges = statusChanges.filter(
-    ({ assignedUserID, routineType: type }) =>
-      Number(assignedUserID) &&
-      (userId === undefined || String(assignedUserID) === String(userId)) &&
-      (!routineType || type === routineType),
-  )
-  const spans = new Map<string, Span[]>()
-  for (const [userID, own] of groupBy(relevantChanges, change => String(change.assignedUserID))) {
-    const rooms = groupBy(own, ({ unitID, routineType: type }) => `${unitID} ${type}`)
-    const userSpans = [...rooms.values()].flatMap(spansOf).filter(({ end }) => end !== undefined || isToday)
-    if (userSpans.length) spans.set(userID, userSpans)
-  }
-  if (!spans.size) return undefined
+export function timelineOf(input: TimelineInput): Timeline | undefined {
+  const { breaks = [], now } = input
+  const spansByUser = findSpans(input)
+  if (!spansByUser.size) return undefined
 
-  const all = [...spans.values()].flat()
-  const startTimestamp = fullHour(all.reduce((first, { begin }) => Math.min(first, begin), Infinity))
-  const last = all.reduce((latest, { end = now }) => Math.max(latest, end), 0)
-  const endTimestamp = Math.max(fullHour(last) + hour, startTimestamp + minAxisSeconds)
-  const width = endTimestamp - startTimestamp
-  const percent = (seconds: number) => (seconds / width) * 100
-  const bubble = (type: TimelineBubble['type'], { unitName, begin, end = now }: Span): TimelineBubble => ({
+  const axis = axisOf([...spansByUser.values()].flat(), now)
+  const breaksByUser = groupBy(breaks, ({ userID }) => String(userID))
+  const bubbles = new Map<string, TimelineBubble[]>()
+  for (const [userID, spans] of spansByUser) {
+    const workBubbles = spans.map(span => bubbleOf(span.end === undefined ? 'present' : 'work', span, axis, now))
+    const breakBubbles = (breaksByUser.get(userID) ?? []).map(({ startTime, endTime = now }) => {
+      const begin = Math.max(startTime, axis.startTimestamp)
+      const end = Math.min(endTime, axis.endTimestamp)
+      return bubbleOf('pause', { unitName: '', begin, end }, axis, now)
+    })
+    bubbles.set(userID, [
+      ...workBubbles,
+      // Leave out breaks that are too short to see, or outside of the axis.
+      ...breakBubbles.filter(({ duration }) => duration > 1),
+    ])
+  }
+  return { ...axis, hours: hoursOf(axis), bubbles }
+}
+
+/** Returns the periods of work of each user, by user ID. Work in progress only counts today. */
+function findSpans({ statusChanges, userId, routineType, isToday = false }: TimelineInput): Map<string, Span[]> {
+  const relevantChanges = statusChanges.filter(change => {
+    if (!Number(change.assignedUserID)) return false
+    if (userId !== undefined && String(change.assignedUserID) !== String(userId)) return false
+    return !routineType || change.routineType === routineType
+  })
+  const spansByUser = new Map<string, Span[]>()
+  for (const [userID, userChanges] of groupBy(relevantChanges, change => String(change.assignedUserID))) {
+    const changesByWork = groupBy(userChanges, change => `${change.unitID} ${change.routineType}`)
+    const spans = [...changesByWork.values()].flatMap(spansOf).filter(({ end }) => end !== undefined || isToday)
+    if (spans.length) spansByUser.set(userID, spans)
+  }
+  return spansByUser
+}
+
+/** Both ends of the axis, in Unix seconds. */
+type Axis = Pick<Timeline, 'startTimestamp' | 'endTimestamp'>
+
+/** Returns an axis of whole hours with room for all spans. It has at least six hours. */
+function axisOf(spans: Span[], now: number): Axis {
+  const firstBegin = spans.reduce((first, { begin }) => Math.min(first, begin), Infinity)
+  const lastEnd = spans.reduce((last, { end = now }) => Math.max(last, end), 0)
+  const startTimestamp = fullHour(firstBegin)
+  const endTimestamp = Math.max(fullHour(lastEnd) + hour, startTimestamp + minAxisSeconds)
+  return { startTimestamp, endTimestamp }
+}
+
+function hoursOf({ startTimestamp, endTimestamp }: Axis): number[] {
+  const hourCount = Math.round((endTimestamp - startTimestamp) / hour)
+  return Array.from({ length: hourCount + 1 }, (_, index) => startTimestamp + index * hour)
+}
+
+function bubbleOf(
+  type: TimelineBubble['type'],
+  span: Span,
+  { startTimestamp, endTimestamp }: Axis,
+  now: number,
+): TimelineBubble {
+  const { unitName, begin, end = now } = span
+  const toPercent = (seconds: number) => (seconds / (endTimestamp - startTimestamp)) * 100
+  return {
     type,
     unitName,
     begin,
     end,
-    leftPercent: percent(begin - startTimestamp),
-    rightPercent: percent(endTimestamp - end),
+    leftPercent: toPercent(begin - startTimestamp),
+    rightPercent: toPercent(endTimestamp - end),
     duration: Math.round((end - begin) / minute),
-  })
-
-  const rests = groupBy(breaks, ({ userID }) => String(userID))
-  return {
-    startTimestamp,
-    endTimestamp,
-    hours: Array.from({ length: Math.round(width / hour) + 1 }, (_, at) => startTimestamp + at * hour),
-    bubbles: new Map(
-      [...spans].map(([userID, own]) => [
-        userID,
-        [
-          ...own.map(span => bubble(span.end === undefined ? 'present' : 'work', span)),
-          ...(rests.get(userID) ?? [])
-            .map(({ startTime, endTime = now }) =>
-              bubble('pause', {
-                unitName: '',
-                begin: Math.max(startTime, startTimestamp),
-                end: Math.min(endTime, endTimestamp),
-              }),
-            )
-            .filter(({ duration }) => duration > 1),
-        ],
-      ]),
-    ),
   }
 }
