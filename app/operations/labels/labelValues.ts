@@ -1,6 +1,5 @@
 import { quorls } from '@/core/org/quorls.ts'
 import type { SelectedEntry, TagInputItem } from '@/core/people/recipients.ts'
-import { sameId } from '@/core/text.ts'
 import { dateToDay, dayToDate } from '@/core/time/dates.ts'
 import { toDate, toSeconds } from '@/core/time/dateTexts.ts'
 import type { Topic } from '@/entries/conflicts/threeWayMerge.ts'
@@ -14,32 +13,14 @@ import type {
 } from '@api/operations/works/labels.ts'
 import type { Condition, Flavour } from '@api/operations/works/rooms.ts'
 import type { Routine } from '@api/operations/works/settings.ts'
+import { includesId } from '../includesId.ts'
 import { defaultCasesOf } from './roles.ts'
 import type { RoomKind, RoomType } from './roomTypes.ts'
 import { weekdays } from './ruleTexts.ts'
 
-const chosenDays = (names: string[] = []) => weekdays.map(name => names.includes(name))
-const namesOfDays = (chosen: boolean[]) => weekdays.filter((_, day) => chosen[day])
-
-/** Converts minutes after midnight to a value for a time input. It expects a full date, so use an arbitrary day. */
-const minutesToTime = (minutes?: number) => (minutes === undefined ? null : toSeconds(dayToDate(365, Number(minutes))))
-export function timeToMinutes(time: number | null): number | undefined {
-  const date = toDate(time)
-  return date && date.getHours() * 60 + date.getMinutes()
-}
-
 /** ID of a workflow and one of its conditions, such as "3 stay". */
 export type LabelCase = `${string} ${Condition}`
 export const caseKey = (routineID: Id, condition: Condition): LabelCase => `${routineID} ${condition}`
-
-const isPublicGroup = (ID: Id) => Number(quorls.getGroup(ID)?.isPublic) === 1
-const groupItems = (IDs: Id[] = []): TagInputItem[] =>
-  IDs.filter(isPublicGroup).map((ID): SelectedEntry => ({ type: 'group', ID, name: quorls.getGroup(ID)!.name }))
-/** Returns the IDs of the selected groups. Groups that the picker can't show stay selected. */
-const groupIDs = (items: TagInputItem[], before: Id[] = []): Id[] => [
-  ...items.map(({ ID }) => ID!),
-  ...before.filter(ID => !isPublicGroup(ID)),
-]
 
 export interface LabelPlace {
   quorlID: Id
@@ -49,35 +30,21 @@ export interface LabelPlace {
   roomTypes: RoomType[]
 }
 
-const roomKindOf = ({ activeSettingGroups = [] }: Partial<HousekeepingLabel>, { flavour, roomTypes }: LabelPlace) =>
-  roomTypes.findLast(({ ID }) => activeSettingGroups.some(one => sameId(one, ID)))?.kind ??
-  (flavour === 'ppm' ? 'assets' : 'rooms')
-
-/**
- * Returns the cases to which a new label applies by default. Intervals apply to all workflows, other labels only to the
- * first one.
- */
-function defaultCases({ role }: Partial<HousekeepingLabel>, { quorlID, routines, flavour }: LabelPlace): LabelCase[] {
-  const active = routines.filter(({ enabled }) => enabled === '1')
-  const [main] = active
-  const cases: Condition[] = flavour === 'ppm' ? ['commonArea'] : [...defaultCasesOf(quorlID, role), 'commonArea']
-  return (role === 'interval' ? active : main ? [main] : []).flatMap(({ ID }) => cases.map(one => caseKey(ID, one)))
-}
-
 /** Returns the form values of a label, with defaults for missing ones. */
 export function labelValues(label: Partial<HousekeepingLabel>, place: LabelPlace) {
-  const { options = {}, role } = label
-  const settings = Object.entries(label.activeRoutines ?? {}).flatMap(([ID, cases]) =>
-    Object.entries(cases).map(([one, setting]) => [caseKey(ID, one as Condition), setting] as const),
-  )
+  const { options = {}, role, activeSettingGroups = [] } = label
   const isNew = !label.activeRoutines
-  const knownTypes = place.roomTypes.filter(({ ID }) => label.activeSettingGroups?.some(one => sameId(one, ID)))
+  const settings = settingsByCase(label)
+  const roomTypes = place.roomTypes.filter(({ ID }) => includesId(activeSettingGroups, ID))
+  const defaultKind: RoomKind = place.flavour === 'ppm' ? 'assets' : 'rooms'
+  // In existing labels, a missing time was left out on purpose.
+  const defaultTimes: Partial<typeof timesOfNewLabel> = isNew ? timesOfNewLabel : {}
   return {
     name: label.name ?? '',
     color: label.color ?? '#ff7777',
-    rooms: { kind: roomKindOf(label, place) as RoomKind, types: knownTypes.map(({ ID }) => ID) },
-    cases: isNew ? defaultCases(label, place) : settings.map(([one]) => one),
-    settings: Object.fromEntries(settings) as Partial<Record<LabelCase, ConditionSetting>>,
+    rooms: { kind: roomTypes.at(-1)?.kind ?? defaultKind, types: roomTypes.map(({ ID }) => ID) },
+    cases: isNew ? defaultCases(label, place) : (Object.keys(settings) as LabelCase[]),
+    settings,
     checklist: label.checklist as Checklist | undefined,
     defaultCredits: Number(label.defaultCredits ?? 0) as number | null,
     priority: Number(label.priority ?? 0) || null,
@@ -88,11 +55,11 @@ export function labelValues(label: Partial<HousekeepingLabel>, place: LabelPlace
     repeatNextDate: options.repeatNextDate ?? null,
 
     refreshAfter: Number(options.refreshAfter ?? 3),
-    etaStart: minutesToTime(options.etaStart ?? (isNew ? 7 * 60 : undefined)),
-    etaEnd: minutesToTime(options.etaEnd ?? (isNew ? 11 * 60 : undefined)),
-    etdStart: minutesToTime(options.etdStart ?? (isNew ? 12 * 60 : undefined)),
-    etdEnd: minutesToTime(options.etdEnd ?? (isNew ? 20 * 60 : undefined)),
-    criticalTimeDiff: (options.criticalTimeDiff ?? (isNew ? 120 : null)) as number | null,
+    etaStart: minutesToTime(options.etaStart ?? defaultTimes.etaStart),
+    etaEnd: minutesToTime(options.etaEnd ?? defaultTimes.etaEnd),
+    etdStart: minutesToTime(options.etdStart ?? defaultTimes.etdStart),
+    etdEnd: minutesToTime(options.etdEnd ?? defaultTimes.etdEnd),
+    criticalTimeDiff: options.criticalTimeDiff ?? defaultTimes.criticalTimeDiff ?? null,
 
     mayActivate: hasValue(options.allowActivationForWorkUnit) || (isNew && role === 'rush'),
     activators: groupItems(options.allowedGroupsToActivate),
@@ -103,8 +70,8 @@ export function labelValues(label: Partial<HousekeepingLabel>, place: LabelPlace
 
     intervalApplyType: options.intervalApplyType ?? 'cleanEvery',
     cleaningStep: Number(options.cleaningStep ?? 2),
-    skipWeekDays: chosenDays(options.skipWeekDays),
-    cleaningDays: chosenDays(options.cleaningDays),
+    skipWeekDays: toDayFlags(options.skipWeekDays),
+    cleaningDays: toDayFlags(options.cleaningDays),
     skipDays: Boolean(options.skipCleaningStep),
     skipCleaningStep: Number(options.skipCleaningStep ?? 2),
     isGreenOption: hasValue(options.isGreenOption),
@@ -117,6 +84,52 @@ export function labelValues(label: Partial<HousekeepingLabel>, place: LabelPlace
 
 export type LabelValues = ReturnType<typeof labelValues>
 
+/** Minutes after midnight, and the maximum of minutes between two guests. */
+const timesOfNewLabel = {
+  etaStart: 7 * 60,
+  etaEnd: 11 * 60,
+  etdStart: 12 * 60,
+  etdEnd: 20 * 60,
+  criticalTimeDiff: 120,
+}
+
+/** Returns the credits and checklists that a label has in each of its cases. */
+function settingsByCase({ activeRoutines = {} }: Partial<HousekeepingLabel>) {
+  const settings: Partial<Record<LabelCase, ConditionSetting>> = {}
+  for (const [routineID, settingsByCondition] of Object.entries(activeRoutines)) {
+    for (const [condition, setting] of Object.entries(settingsByCondition)) {
+      settings[caseKey(routineID, condition as Condition)] = setting
+    }
+  }
+  return settings
+}
+
+/**
+ * Returns the cases to which a new label applies by default. Intervals apply to all workflows, other labels only to the
+ * first one.
+ */
+function defaultCases({ role }: Partial<HousekeepingLabel>, { quorlID, routines, flavour }: LabelPlace): LabelCase[] {
+  const activeRoutines = routines.filter(({ enabled }) => enabled === '1')
+  const selectedRoutines = role === 'interval' ? activeRoutines : activeRoutines.slice(0, 1)
+  const conditions: Condition[] = flavour === 'ppm' ? ['commonArea'] : [...defaultCasesOf(quorlID, role), 'commonArea']
+  return selectedRoutines.flatMap(({ ID }) => conditions.map(condition => caseKey(ID, condition)))
+}
+
+/** Converts minutes after midnight to a value for a time input. It expects a full date, so use an arbitrary day. */
+const minutesToTime = (minutes?: number) => (minutes === undefined ? null : toSeconds(dayToDate(365, Number(minutes))))
+export function timeToMinutes(time: number | null): number | undefined {
+  const date = toDate(time)
+  return date && date.getHours() * 60 + date.getMinutes()
+}
+
+/** Returns a flag for each weekday, beginning with Sunday. `names` contains "monday", for example. */
+const toDayFlags = (names: string[] = []): boolean[] => weekdays.map(name => names.includes(name))
+const toDayNames = (flags: boolean[]): string[] => weekdays.filter((_, day) => flags[day])
+
+const isPublicGroup = (ID: Id) => Number(quorls.getGroup(ID)?.isPublic) === 1
+const groupItems = (IDs: Id[] = []): TagInputItem[] =>
+  IDs.filter(isPublicGroup).map((ID): SelectedEntry => ({ type: 'group', ID, name: quorls.getGroup(ID)!.name }))
+
 /** Groups of form fields that belong together. If two users edit the same label, each group is merged as a whole. */
 export const labelTopics: Topic[] = [
   { leads: ['repeats', 'repeatStep', 'repeatType', 'repeatNextDate'] },
@@ -125,61 +138,93 @@ export const labelTopics: Topic[] = [
   { leads: ['etdStart', 'etdEnd'] },
 ]
 
-const omitIfEmpty = <One>(list: One[]) => (list.length ? list : undefined)
-
 /** Returns the options of a label with the values of the form. Options that its role doesn't use stay unchanged. */
-export function labelOptions(
+export const labelOptions = (values: LabelValues, label: Partial<HousekeepingLabel>): LabelOptions => ({
+  ...label.options,
+  ...optionsOfRole(values, label),
+})
+
+function optionsOfRole(
   values: LabelValues,
   { role, createrType, options = {} }: Partial<HousekeepingLabel>,
 ): LabelOptions {
-  const next: LabelOptions = { ...options }
-  if (role === 'refresh') next.refreshAfter = values.refreshAfter
-  if (role === 'earlyCheckin')
-    Object.assign(next, { etaStart: timeToMinutes(values.etaStart), etaEnd: timeToMinutes(values.etaEnd) })
-  if (role === 'lateCheckout')
-    Object.assign(next, { etdStart: timeToMinutes(values.etdStart), etdEnd: timeToMinutes(values.etdEnd) })
-  if (role === 'critical') next.criticalTimeDiff = Math.round(values.criticalTimeDiff ?? 0)
-  if (role === 'linenChange' || (!role && createrType !== 'apiCustomer')) {
-    const { repeats, repeatStep, repeatType, repeatNextDate } = values
-    const first = repeats && toDate(repeatNextDate)
-    Object.assign(next, {
-      repeatStep: repeats ? repeatStep : undefined,
-      repeatType: repeats ? repeatType : undefined,
-      // Send noon of that day: the date is then the same in every hotel's time zone.
-      repeatNextDate: first ? toSeconds(dayToDate(dateToDay(first), 12 * 60)) : undefined,
-    })
+  if (!role) {
+    // The reservation system decides when its labels apply.
+    const isFromPms = createrType === 'apiCustomer'
+    if (isFromPms) return manualOptions(values, options)
+    return { ...repeatOptions(values), ...manualOptions(values, options) }
   }
-  if (!role || role === 'rush') {
-    const { mayActivate, mayDeactivate } = values
-    Object.assign(next, {
-      allowActivationForWorkUnit: mayActivate || undefined,
-      allowedGroupsToActivate: mayActivate ? groupIDs(values.activators, options.allowedGroupsToActivate) : undefined,
-      activateButtonText: mayActivate ? values.activateButtonText : undefined,
-      allowDeactivationForWorkUnit: mayDeactivate || undefined,
-      allowedGroupsToDeactivate: mayDeactivate
-        ? groupIDs(values.deactivators, options.allowedGroupsToDeactivate)
-        : undefined,
-      deactivateButtonText: mayDeactivate ? values.deactivateButtonText : undefined,
-    })
+  switch (role) {
+    case 'refresh':
+      return { refreshAfter: values.refreshAfter }
+    case 'earlyCheckin':
+      return { etaStart: timeToMinutes(values.etaStart), etaEnd: timeToMinutes(values.etaEnd) }
+    case 'lateCheckout':
+      return { etdStart: timeToMinutes(values.etdStart), etdEnd: timeToMinutes(values.etdEnd) }
+    case 'critical':
+      return { criticalTimeDiff: Math.round(values.criticalTimeDiff ?? 0) }
+    case 'linenChange':
+      return repeatOptions(values)
+    case 'rush':
+      return manualOptions(values, options)
+    case 'interval':
+      return intervalOptions(values)
+    default:
+      return {}
   }
-  if (role === 'interval') {
-    const { intervalApplyType, isGreenOption } = values
-    const isStep = intervalApplyType === 'cleanEvery'
-    Object.assign(next, {
-      intervalApplyType,
-      isGreenOption,
-      cleaningStep: isStep ? values.cleaningStep : undefined,
-      skipWeekDays: isStep ? omitIfEmpty(namesOfDays(values.skipWeekDays)) : undefined,
-      cleaningDays: isStep ? undefined : omitIfEmpty(namesOfDays(values.cleaningDays)),
-      skipCleaningStep: !isStep && values.skipDays ? values.skipCleaningStep : undefined,
-      activePMSLabels: omitIfEmpty(values.activePMSLabels),
-      cleaningDayLabels: omitIfEmpty(values.cleaningDayLabels),
-      allowedLabels: omitIfEmpty(values.allowedLabels),
-      activateChecklistOnSkippedDay: values.activateChecklistOnSkippedDay || undefined,
-    })
-  }
-  return next
 }
+
+/** The options for activating a label periodically. Undefined removes an option. */
+function repeatOptions({ repeats, repeatStep, repeatType, repeatNextDate }: LabelValues): LabelOptions {
+  if (!repeats) return { repeatStep: undefined, repeatType: undefined, repeatNextDate: undefined }
+  const firstDay = toDate(repeatNextDate)
+  return {
+    repeatStep,
+    repeatType,
+    // Send noon of that day: the date is then the same in every hotel's time zone.
+    repeatNextDate: firstDay ? toSeconds(dayToDate(dateToDay(firstDay), 12 * 60)) : undefined,
+  }
+}
+
+/** The options for adding a label to a room by hand, and for removing it. */
+function manualOptions(values: LabelValues, previousOptions: LabelOptions): LabelOptions {
+  const { mayActivate, mayDeactivate } = values
+  const { allowedGroupsToActivate, allowedGroupsToDeactivate } = previousOptions
+  return {
+    allowActivationForWorkUnit: mayActivate || undefined,
+    allowedGroupsToActivate: mayActivate ? groupIDs(values.activators, allowedGroupsToActivate) : undefined,
+    activateButtonText: mayActivate ? values.activateButtonText : undefined,
+    allowDeactivationForWorkUnit: mayDeactivate || undefined,
+    allowedGroupsToDeactivate: mayDeactivate ? groupIDs(values.deactivators, allowedGroupsToDeactivate) : undefined,
+    deactivateButtonText: mayDeactivate ? values.deactivateButtonText : undefined,
+  }
+}
+
+/** Returns the IDs of the selected groups. Groups that the picker can't show stay selected. */
+function groupIDs(selectedItems: TagInputItem[], previousIDs: Id[] = []): Id[] {
+  const hiddenIDs = previousIDs.filter(ID => !isPublicGroup(ID))
+  return [...selectedItems.map(({ ID }) => ID!), ...hiddenIDs]
+}
+
+/** The options for the days of a stay on which a room is cleaned: every few days, or on certain weekdays. */
+function intervalOptions(values: LabelValues): LabelOptions {
+  const { intervalApplyType, isGreenOption } = values
+  const isEveryFewDays = intervalApplyType === 'cleanEvery'
+  return {
+    intervalApplyType,
+    isGreenOption,
+    cleaningStep: isEveryFewDays ? values.cleaningStep : undefined,
+    skipWeekDays: isEveryFewDays ? omitIfEmpty(toDayNames(values.skipWeekDays)) : undefined,
+    cleaningDays: isEveryFewDays ? undefined : omitIfEmpty(toDayNames(values.cleaningDays)),
+    skipCleaningStep: !isEveryFewDays && values.skipDays ? values.skipCleaningStep : undefined,
+    activePMSLabels: omitIfEmpty(values.activePMSLabels),
+    cleaningDayLabels: omitIfEmpty(values.cleaningDayLabels),
+    allowedLabels: omitIfEmpty(values.allowedLabels),
+    activateChecklistOnSkippedDay: values.activateChecklistOnSkippedDay || undefined,
+  }
+}
+
+const omitIfEmpty = <Item>(list: Item[]) => (list.length ? list : undefined)
 
 export const creditBounds = { min: 0, max: 10_000 }
 
@@ -191,14 +236,19 @@ const casesByKind: Record<RoomKind, Condition[]> = {
 
 /** Returns the selected conditions that exist for this kind of room. */
 export const selectedCases = ({ rooms, cases }: Pick<LabelValues, 'rooms' | 'cases'>, routineID: Id): Condition[] =>
-  casesByKind[rooms.kind].filter(one => cases.includes(caseKey(routineID, one)))
+  casesByKind[rooms.kind].filter(condition => cases.includes(caseKey(routineID, condition)))
 
 /**
  * Whether all selected room types of the label were deleted. The user then has to select others: without any, the label
  * would apply to all rooms.
  */
-export const lacksRoomTypes = ({ activeSettingGroups = [] }: Partial<HousekeepingLabel>, { roomTypes }: LabelPlace) =>
-  activeSettingGroups.length > 0 && !roomTypes.some(({ ID }) => activeSettingGroups.some(one => sameId(one, ID)))
+export function lacksRoomTypes(
+  { activeSettingGroups = [] }: Partial<HousekeepingLabel>,
+  { roomTypes }: LabelPlace,
+): boolean {
+  if (!activeSettingGroups.length) return false
+  return !roomTypes.some(({ ID }) => includesId(activeSettingGroups, ID))
+}
 
 export function saveRequest(
   values: LabelValues,
@@ -206,16 +256,10 @@ export function saveRequest(
   place: LabelPlace,
   checklistID: Id | undefined,
 ): LabelSaveRequest {
-  const { name, color, defaultCredits, priority, rooms, settings } = values
+  const { name, color, defaultCredits, priority, rooms } = values
   const { ID, version, role, createrType, createrID } = label
-  const groups = place.roomTypes.filter(one => rooms.types.includes(one.ID)).flatMap(one => one.groups)
-  const routines = place.routines.flatMap((routine): [string, LabelSaveRequest['activeRoutines'][string]][] => {
-    const cases = selectedCases(values, routine.ID).map(condition => {
-      const { credits = null, checklistID: own = '0' } = settings[caseKey(routine.ID, condition)] ?? {}
-      return [condition, { settingCondition: condition, credits, checklistID: own }]
-    })
-    return cases.length ? [[String(routine.ID), Object.fromEntries(cases)]] : []
-  })
+  const selectedTypes = place.roomTypes.filter(roomType => rooms.types.includes(roomType.ID))
+  const groupIDsOfTypes = selectedTypes.flatMap(({ groups }) => groups).map(group => group.ID)
   return {
     ID,
     version,
@@ -229,8 +273,23 @@ export function saveRequest(
     options: labelOptions(values, label),
     quorlID: place.quorlID,
     basicSettingsType: place.flavour,
-    activeSettingGroups: groups.length ? groups.map(group => group.ID) : 'all',
-    activeRoutines: Object.fromEntries(routines),
+    activeSettingGroups: groupIDsOfTypes.length ? groupIDsOfTypes : 'all',
+    activeRoutines: settingsByRoutine(values, place.routines),
     checklistID,
   }
+}
+
+/** Returns the settings of the selected cases. Workflows without any are left out. */
+function settingsByRoutine(values: LabelValues, routines: Routine[]): LabelSaveRequest['activeRoutines'] {
+  const activeRoutines: LabelSaveRequest['activeRoutines'] = {}
+  for (const routine of routines) {
+    const conditions = selectedCases(values, routine.ID)
+    if (!conditions.length) continue
+    const entries = conditions.map(condition => {
+      const { credits = null, checklistID = '0' } = values.settings[caseKey(routine.ID, condition)] ?? {}
+      return [condition, { settingCondition: condition, credits, checklistID }]
+    })
+    activeRoutines[String(routine.ID)] = Object.fromEntries(entries)
+  }
+  return activeRoutines
 }

@@ -1,9 +1,9 @@
-import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import { groupBy } from '@api/groupBy.ts'
 import type { HousekeepingLabel } from '@api/operations/works/labels.ts'
 import type { SettingGroup } from '@api/operations/works/settings.ts'
+import { includesId } from '../includesId.ts'
 import type { OperationsConfig } from '../qvFinishSetup.ts'
 
 export interface PriorityUse {
@@ -23,31 +23,44 @@ export interface PriorityOption {
 
 const isInterval = ({ role }: HousekeepingLabel) => role === 'interval' || role === 'greenOption'
 
-function namesWithPriority(value: number, { config, settingGroups, mode, hideLabelIds = [] }: PriorityUse): string[] {
-  const labels = config.labels.filter(
-    label =>
-      Number(label.priority) === value &&
-      isInterval(label) === (mode === 'interval') &&
-      !hideLabelIds.some(ID => sameId(ID, label.ID)),
-  )
-  const settings = [...groupBy(settingGroups, one => String(one.superSettingGroupID)).values()].flatMap(groups => {
-    const own = groups.flatMap(({ workSettings }) => workSettings).filter(one => Number(one.priority) === value)
-    const cases = new Set(own.map(({ settingCondition }) => config.translateSettingConditionToText(settingCondition)))
-    return own.length ? [`${own[0]!.name} (${lang.list([...cases])})`] : []
+/** Returns the names of the labels and room types that have this priority. */
+function namesWithPriority(priority: number, use: PriorityUse): string[] {
+  const { config, mode, hideLabelIds = [] } = use
+  const isForIntervals = mode === 'interval'
+  const labels = config.labels.filter(label => {
+    if (Number(label.priority) !== priority || includesId(hideLabelIds, label.ID)) return false
+    return isInterval(label) === isForIntervals
   })
-  return [...labels.map(({ name }) => name), ...(mode === 'interval' ? [] : new Set(settings))]
+  const labelNames = labels.map(({ name }) => name)
+  // The priorities of intervals are only compared with each other.
+  return isForIntervals ? labelNames : [...labelNames, ...settingsWithPriority(priority, use)]
 }
 
-export const priorityOptions = (use: PriorityUse): PriorityOption[] => [
-  { value: null, text: lang.t('Unset (default)', 'housekeeping'), proposals: [] },
-  ...Array.from({ length: 10 }, (_, at) => at + 1).map(value => ({
-    value,
-    text:
-      value === 1
-        ? lang.t('1 (highest)', 'housekeeping')
-        : value === 10
-          ? lang.t('10 (lowest)', 'housekeeping')
-          : String(value),
-    proposals: namesWithPriority(value, use),
-  })),
-]
+/** Returns the settings of room types that have this priority, with their cases: "Suite (Departure, Stay)". */
+function settingsWithPriority(priority: number, { config, settingGroups }: PriorityUse): string[] {
+  const texts = new Set<string>()
+  const groupsByRoomType = groupBy(settingGroups, ({ superSettingGroupID }) => String(superSettingGroupID))
+  for (const groups of groupsByRoomType.values()) {
+    const settings = groups
+      .flatMap(({ workSettings }) => workSettings)
+      .filter(setting => Number(setting.priority) === priority)
+    if (!settings.length) continue
+    const cases = settings.map(({ settingCondition }) => config.translateSettingConditionToText(settingCondition))
+    texts.add(`${settings[0]!.name} (${lang.list([...new Set(cases)])})`)
+  }
+  return [...texts]
+}
+
+export function priorityOptions(use: PriorityUse): PriorityOption[] {
+  const options: PriorityOption[] = [{ value: null, text: lang.t('Unset (default)', 'housekeeping'), proposals: [] }]
+  for (let priority = 1; priority <= 10; priority++) {
+    options.push({ value: priority, text: priorityText(priority), proposals: namesWithPriority(priority, use) })
+  }
+  return options
+}
+
+function priorityText(priority: number): string {
+  if (priority === 1) return lang.t('1 (highest)', 'housekeeping')
+  if (priority === 10) return lang.t('10 (lowest)', 'housekeeping')
+  return String(priority)
+}

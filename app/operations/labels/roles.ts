@@ -36,7 +36,9 @@ export const casesOfRole = (role?: LabelRole): Condition[] =>
   (role && roles[role]?.cases) ?? ['checkin', 'stay', 'checkout']
 
 /** Returns the conditions, such as "checkout", that are selected by default for a new label with this role. */
-export const defaultCasesOf = (quorlID: Id, role?: LabelRole): Condition[] => {
+export function defaultCasesOf(quorlID: Id, role?: LabelRole): Condition[] {
+  // Without reservations, every room counts as a departure.
   if (!knowsGuests(quorlID)) return ['checkout']
-  return role ? (roles[role]?.defaults ?? casesOfRole(role)) : ['checkin', 'stay']
+  if (!role) return ['checkin', 'stay']
+  return roles[role]?.defaults ?? casesOfRole(role)
 }

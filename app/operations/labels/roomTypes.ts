@@ -14,16 +14,21 @@ export interface RoomType {
   groups: SettingGroup[]
 }
 
-function kindOf({ assetTypeID, workSettings }: SettingGroup, flavour: Flavour): RoomKind {
+function kindOf(group: SettingGroup, flavour: Flavour): RoomKind {
   if (flavour === 'ppm') return 'assets'
-  return !assetTypeID && workSettings[0]?.settingCondition === 'commonArea' ? 'commonAreas' : 'rooms'
+  return !group.assetTypeID && isForCommonAreas(group) ? 'commonAreas' : 'rooms'
 }
 
+const isForCommonAreas = ({ workSettings }: SettingGroup) => workSettings[0]?.settingCondition === 'commonArea'
+
+/** Returns the room types of these workflows. Each workflow has its own settings for a room type. */
 export function roomTypesOf(settingGroups: SettingGroup[], routines: Routine[], flavour: Flavour): RoomType[] {
-  const own = settingGroups.filter(
+  // The group "all" isn't a room type: it contains every room.
+  const groupsOfTypes = settingGroups.filter(
     ({ routineID, type }) => type !== 'all' && routines.some(({ ID }) => sameId(ID, routineID)),
   )
-  return [...groupBy(own, ({ superSettingGroupID }) => Number(superSettingGroupID))].map(([ID, groups]) => ({
+  const groupsByType = groupBy(groupsOfTypes, ({ superSettingGroupID }) => Number(superSettingGroupID))
+  return [...groupsByType].map(([ID, groups]) => ({
     ID,
     name: groups[0]!.name,
     kind: kindOf(groups[0]!, flavour),
@@ -31,21 +36,31 @@ export function roomTypesOf(settingGroups: SettingGroup[], routines: Routine[], 
   }))
 }
 
-const isCommon = ({ workSettings }: SettingGroup) => workSettings[0]?.settingCondition === 'commonArea'
-
-/**
- * Returns the workflows in which a label is used, with the names of the room types concerned. The names are undefined
- * if the label applies to all room types.
- */
-export function labelUsage(labelID: Id, routines: Routine[], settingGroups: SettingGroup[]) {
-  return routines.flatMap(({ ID, name }) => {
-    const all = settingGroups.filter(({ routineID }) => sameId(routineID, ID))
-    const own = all.filter(({ workSettings }) =>
-      workSettings.some(({ labelSettings }) => labelSettings.some(one => sameId(one.labelID, labelID))),
-    )
-    if (!own.length) return []
-    const alike = all.filter(group => own.some(one => isCommon(one) === isCommon(group)))
-    const isEverywhere = own.length === alike.length || own.some(({ type }) => type === 'all')
-    return [{ routine: name, roomTypes: isEverywhere ? undefined : own.map(group => group.name) }]
-  })
+interface LabelUsage {
+  /** Name of the workflow. */
+  routine: string
+  /** Names of the room types with this label. Undefined if the label applies to all of them. */
+  roomTypes?: string[]
 }
+
+/** Returns the workflows in which a label is used. */
+export function labelUsage(labelID: Id, routines: Routine[], settingGroups: SettingGroup[]): LabelUsage[] {
+  const usage: LabelUsage[] = []
+  for (const { ID, name } of routines) {
+    const groups = settingGroups.filter(({ routineID }) => sameId(routineID, ID))
+    const groupsWithLabel = groups.filter(group => hasLabel(group, labelID))
+    if (!groupsWithLabel.length) continue
+
+    // A label that is only used in guest rooms doesn't have to apply to common areas to be used everywhere.
+    const comparableGroups = groups.filter(group =>
+      groupsWithLabel.some(groupWithLabel => isForCommonAreas(groupWithLabel) === isForCommonAreas(group)),
+    )
+    const isEverywhere =
+      groupsWithLabel.length === comparableGroups.length || groupsWithLabel.some(({ type }) => type === 'all')
+    usage.push({ routine: name, roomTypes: isEverywhere ? undefined : groupsWithLabel.map(group => group.name) })
+  }
+  return usage
+}
+
+const hasLabel = ({ workSettings }: SettingGroup, labelID: Id) =>
+  workSettings.some(({ labelSettings }) => labelSettings.some(setting => sameId(setting.labelID, labelID)))

@@ -35,11 +35,8 @@ const minutesBetween = (count: number) =>
 const period = (from = 0, to = 0) => ({ '%from': etaToString(from), '%to': etaToString(to) })
 
 function intervalText({ intervalApplyType, cleaningStep, cleaningDays = [] }: LabelOptions): string {
-  const step = Number(cleaningStep ?? 2)
-  if (intervalApplyType === 'cleaningDays') {
-    return lang.list(weekdays.flatMap((name, day) => (cleaningDays.includes(name) ? lang.dayShort(day) : [])))
-  }
-  return everyText('stayDays', step)
+  if (intervalApplyType !== 'cleaningDays') return everyText('stayDays', Number(cleaningStep ?? 2))
+  return lang.list(weekdays.map((name, day) => cleaningDays.includes(name) && lang.dayShort(day)))
 }
 
 /** Returns when a label is activated in a room, such as "Every 2 days" or "Manual activation". */

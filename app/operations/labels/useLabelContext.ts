@@ -27,13 +27,16 @@ export function useLabelContext(quorlID: Id, flavour: Flavour) {
     const config = setup.config.value
     if (!config || !labels.data.value || !groups.data.value) return undefined
     const { settingGroups } = groups.data.value
-    const isCleaning = ({ type }: Routine) => Number(type === 'housekeeping')
-    const routines = config.routines.toSorted((a, b) => isCleaning(b) - isCleaning(a))
+    // Cleaning comes first.
+    const isCleaning = ({ type }: Routine) => type === 'housekeeping'
+    const routines = [...config.routines.filter(isCleaning), ...config.routines.filter(routine => !isCleaning(routine))]
     const roomTypes = roomTypesOf(settingGroups, routines, flavour)
     return { config, settingGroups, labels: labels.data.value.labels, place: { quorlID, flavour, routines, roomTypes } }
   })
   const resources = [setup, labels, groups]
-  const reload = async () => void (await Promise.all(resources.map(resource => resource.reload())))
+  async function reload() {
+    await Promise.all(resources.map(resource => resource.reload()))
+  }
   const failed = computed(() => resources.map(resource => resource.failed.value).find(Boolean))
   return {
     context,
