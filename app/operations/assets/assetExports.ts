@@ -15,17 +15,22 @@ import type { AssetListRequest } from '@api/operations/assets.ts'
 import type { ReportFilterDetail, ReportMeta } from '@api/entries/reports.ts'
 import { mdiCalendarClockOutline, mdiCounter, mdiTableArrowDown } from '@mdi/js'
 
-const inOrder = (chosen: AssetExportField[]) => assetExportFields.filter(key => chosen.includes(key))
+const sortFields = (selectedFields: AssetExportField[]) =>
+  assetExportFields.filter(field => selectedFields.includes(field))
 
 /** Converts the filters of the asset list to those of a report, where a date filter contains its period. */
 function toReport({ dateFilter, periodStart = '', periodEnd = '', ...filters }: AssetListRequest): ReportMeta {
+  const hasPeriod = Boolean(periodStart || periodEnd)
   // Without a period, the report includes all assets for which this date is set.
-  if (!dateFilter || !(periodStart || periodEnd)) return { filters: { ...filters, dateFilter } }
-  const days: Partial<ReportFilterDetail> =
-    periodStart && periodEnd
-      ? { operator: 'custom', value: periodStart, valueTo: periodEnd }
-      : { operator: periodStart ? 'from' : 'to', value: periodStart || periodEnd }
-  return { filters: { ...filters }, reportFilterDetails: [{ key: dateFilter, ...days }] }
+  if (!dateFilter || !hasPeriod) return { filters: { ...filters, dateFilter } }
+  const dateDetail: ReportFilterDetail = { key: dateFilter, ...periodDetail(periodStart, periodEnd) }
+  return { filters: { ...filters }, reportFilterDetails: [dateDetail] }
+}
+
+/** At least one of the days is set. */
+function periodDetail(start: string, end: string): Omit<ReportFilterDetail, 'key'> {
+  if (start && end) return { operator: 'custom', value: start, valueTo: end }
+  return start ? { operator: 'from', value: start } : { operator: 'to', value: end }
 }
 
 /** Export of the listed assets, with a selection of columns. */
@@ -46,13 +51,13 @@ const assetReport = (filters: AssetListRequest): ReportOffer<{ reportFields: Ass
   schedule: canScheduleReports('asset')
     ? ({ reportFields }) => ({
         reportType: 'assetExport',
-        meta: { ...toReport(filters), reportFields: inOrder(reportFields) },
+        meta: { ...toReport(filters), reportFields: sortFields(reportFields) },
       })
     : undefined,
   request: ({ reportFields }) => ({
     path: 'assetManagement/amExport/assets',
     name: lang.t('Assets Report', 'asset'),
-    body: { ...filters, reportFields: inOrder(reportFields) },
+    body: { ...filters, reportFields: sortFields(reportFields) },
   }),
 })
 
@@ -94,10 +99,10 @@ const readingsReport = (filters: AssetListRequest): ReportOffer<{ period: Chosen
 })
 
 /** Menu item that schedules a report of all assets, regardless of the list's filters. */
-const scheduleMenu = (): MoreItem[] =>
-  canScheduleReports('asset')
-    ? [{ text: lang.t('Schedule report', 'report'), icon: mdiCalendarClockOutline, run: () => report.open({}) }]
-    : []
+function scheduleMenu(): MoreItem[] {
+  if (!canScheduleReports('asset')) return []
+  return [{ text: lang.t('Schedule report', 'report'), icon: mdiCalendarClockOutline, run: () => report.open({}) }]
+}
 
 /**
  * Menu items that export the listed assets and their readings. `query` returns the parameters of the list's request.

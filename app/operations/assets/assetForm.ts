@@ -7,7 +7,6 @@ import type { FormEntry, FormField } from '@/ui/forms/formFields.ts'
 import { formFieldOf } from '@/ui/forms/genericFields.ts'
 import { formulateCustomFieldsValues, type CustomFieldInput } from '@/tasks/types/dataTypes.ts'
 import {
-  assetDates,
   outOfUseStatuses,
   type Asset,
   type AssetConfiguration,
@@ -60,54 +59,62 @@ export const newAssetForm = (): AssetForm => ({
   decimalCount: 0,
 })
 
-const numberOf = (value: number | string) => (value === '' || value === null ? null : Number(value))
+const parseNumber = (value: number | string) => (value === '' || value === null ? null : Number(value))
 
-function dayOf(text: string): number | null {
-  const day = text && text !== '0000-00-00' ? getDateFromText(text) : false
-  return day ? toSeconds(day) : null
+/** Converts "2026-12-31" to Unix seconds. A missing date is empty or "0000-00-00". */
+function parseDate(text: string): number | null {
+  if (!text || text === '0000-00-00') return null
+  const date = getDateFromText(text)
+  return date ? toSeconds(date) : null
 }
 
-const asList = (item: TagInputItem | undefined) => (item ? [item] : [])
-
 /** Converts an asset to form values. Call this after the trees of locations and types have been loaded. */
-export const fromAsset = (asset: Asset): AssetForm => ({
-  ...newAssetForm(),
-  name: asset.name,
-  description: asset.description,
-  supplier: asset.supplier,
-  purchaseCost: numberOf(asset.purchaseCost),
-  ...(Object.fromEntries(assetDates.map(one => [one, dayOf(asset[one])])) as Record<AssetDate, number | null>),
-  location: [
-    ...asList(roomLocations.getFormItem(asset.locationID)),
-    ...(asset.meta.locExtra ? [freeTag(asset.meta.locExtra)] : []),
-  ],
-  assetStatus: asset.status,
-  assetType: asList(assetTypes.getFormItem(asset.assetTypeID)),
-  hasCounterBlock: Boolean(asset.counterType),
-  measurementType: asset.measurementType || 'meterReading',
-  counterType: asset.counterType || null,
-  counterUnit: asset.counterUnit || null,
-  counterValue: numberOf(asset.counterValue),
-  counterFactor: numberOf(asset.counterFactor) || 1,
-  decimalCount: asset.decimalCount,
-})
+export function fromAsset(asset: Asset): AssetForm {
+  const locationItem = roomLocations.getFormItem(asset.locationID)
+  const locationText = asset.meta.locExtra ? freeTag(asset.meta.locExtra) : undefined
+  const typeItem = assetTypes.getFormItem(asset.assetTypeID)
+  return {
+    name: asset.name,
+    description: asset.description,
+    supplier: asset.supplier,
+    purchaseCost: parseNumber(asset.purchaseCost),
+    purchaseDate: parseDate(asset.purchaseDate),
+    firstUseDate: parseDate(asset.firstUseDate),
+    warrantyEnd: parseDate(asset.warrantyEnd),
+    endOfLife: parseDate(asset.endOfLife),
+    location: [locationItem, locationText].filter(item => item !== undefined),
+    assetStatus: asset.status,
+    assetType: typeItem ? [typeItem] : [],
+    hasCounterBlock: Boolean(asset.counterType),
+    measurementType: asset.measurementType || 'meterReading',
+    counterType: asset.counterType || null,
+    counterUnit: asset.counterUnit || null,
+    counterValue: parseNumber(asset.counterValue),
+    counterFactor: parseNumber(asset.counterFactor) || 1,
+    decimalCount: asset.decimalCount,
+  }
+}
 
 /** Form values for an asset that replaces another one, without those that only concern the old one. */
 export const asReplacement = (form: AssetForm): AssetForm => ({
   ...form,
-  ...(Object.fromEntries(assetDates.map(one => [one, null])) as Record<AssetDate, null>),
   purchaseCost: null,
+  purchaseDate: null,
+  firstUseDate: null,
+  warrantyEnd: null,
+  endOfLife: null,
   assetStatus: [],
   counterValue: null,
   counterFactor: null,
 })
 
 /** Statuses exclude each other: selecting "Disposed of" deselects "In use", and vice versa. */
-export function resolveStatuses(chosen: string[], before: string[]): string[] {
-  const [added, ...others] = chosen.filter(one => !before.includes(one))
+export function resolveStatuses(selectedStatuses: string[], previousStatuses: string[]): string[] {
+  const addedStatuses = selectedStatuses.filter(status => !previousStatuses.includes(status))
   // Several new statuses at once come from the loaded asset, not from the user: keep them all.
-  if (!added || others.length) return chosen
-  return chosen.filter(one => outOfUseStatuses.includes(one) === outOfUseStatuses.includes(added))
+  if (addedStatuses.length !== 1) return selectedStatuses
+  const isOutOfUse = outOfUseStatuses.includes(addedStatuses[0]!)
+  return selectedStatuses.filter(status => outOfUseStatuses.includes(status) === isOutOfUse)
 }
 
 interface SaveTarget {
@@ -119,14 +126,18 @@ interface SaveTarget {
   customFields: CustomFieldInput[]
 }
 
+/** Returns a date such as "2026-12-31". */
+function formatDate(time: number | null): string | undefined {
+  const date = toDate(time)
+  return date ? getDateText(date, '', 'YYYY-MM-DD') : undefined
+}
+
 export function toRequest(values: AssetForm, { customFields, ...target }: SaveTarget): AssetSaveRequest {
-  const location = values.location.find(({ type }) => type !== 'tag')
+  // The location can be a node of the tree, free text, or both.
+  const locationNode = values.location.find(({ type }) => type !== 'tag')
   const locExtra = values.location.find(({ type }) => type === 'tag')?.name
-  const days = assetDates.flatMap(one => {
-    const day = toDate(values[one])
-    return day ? [[one, getDateText(day, '', 'YYYY-MM-DD')]] : []
-  })
   const hasCounter = values.hasCounterBlock && Boolean(values.counterType)
+  const fieldsWithValues = customFields.map(field => ({ ...field, value: values[field.name as `cf_${string}`] }))
   return {
     basicData: {
       name: values.name,
@@ -134,8 +145,11 @@ export function toRequest(values: AssetForm, { customFields, ...target }: SaveTa
       supplier: values.supplier,
       purchaseCost: values.purchaseCost || null,
       measurementType: values.measurementType,
-      ...Object.fromEntries(days),
-      ...(location && { locationID: location.ID! }),
+      purchaseDate: formatDate(values.purchaseDate),
+      firstUseDate: formatDate(values.firstUseDate),
+      warrantyEnd: formatDate(values.warrantyEnd),
+      endOfLife: formatDate(values.endOfLife),
+      locationID: locationNode?.ID ?? undefined,
       counterType: hasCounter ? values.counterType : null,
       counterUnit: hasCounter ? values.counterUnit : null,
       counterValue: hasCounter ? values.counterValue : null,
@@ -144,9 +158,7 @@ export function toRequest(values: AssetForm, { customFields, ...target }: SaveTa
     },
     status: values.assetStatus,
     assetTypeID: values.assetType[0]!.ID!,
-    customFieldsValues: formulateCustomFieldsValues(
-      customFields.map(field => ({ ...field, value: values[field.name as `cf_${string}`] })),
-    ),
+    customFieldsValues: formulateCustomFieldsValues(fieldsWithValues),
     meta: locExtra ? { locExtra } : {},
     ...target,
   }
@@ -158,7 +170,7 @@ interface FieldContext {
   customFields: CustomFieldInput[]
 }
 
-const labelled = (list: { key: string; label: string }[] = []) => list.map(({ key, label }) => ({ value: key, label }))
+const toOptions = (list: { key: string; label: string }[] = []) => list.map(({ key, label }) => ({ value: key, label }))
 
 /** In required fields, 0 and "no" don't count as filled in. */
 function customField(field: CustomFieldInput, quorlID: Id): FormField {
@@ -170,11 +182,8 @@ function customField(field: CustomFieldInput, quorlID: Id): FormField {
 
 export function assetFields(values: AssetForm, context: FieldContext): FormEntry<AssetForm>[] {
   const { quorlID, configuration, customFields } = context
-  const mayArrange = () => assetQuorls('administrate').some(({ ID }) => sameId(ID, quorlID))
-  const counter = configuration?.counterTypes.find(({ key }) => key === values.counterType)
-  const units = [...new Set([...(counter?.units ?? []), ...(values.counterUnit ? [values.counterUnit] : [])])]
-  const date = (name: AssetDate, label: string) => ({ name, label, type: 'date' as const })
-  const number = { type: 'number' as const, min: 0 }
+  const mayEditTypes = () => assetQuorls('administrate').some(({ ID }) => sameId(ID, quorlID))
+  const dateField = (name: AssetDate, label: string) => ({ name, label, type: 'date' as const })
   return [
     { name: 'name', type: 'text', required: true, maxlength: 250, label: lang.t('Name', 'asset') },
     {
@@ -182,7 +191,7 @@ export function assetFields(values: AssetForm, context: FieldContext): FormEntry
       type: 'tree',
       tree: assetTypes,
       quorlID,
-      arrange: () => (mayArrange() ? assetTypesItem(quorlID) : undefined),
+      arrange: () => (mayEditTypes() ? assetTypesItem(quorlID) : undefined),
       required: true,
       label: lang.t('Type', 'asset'),
     },
@@ -191,7 +200,7 @@ export function assetFields(values: AssetForm, context: FieldContext): FormEntry
       type: 'choices',
       required: true,
       label: lang.t('Status', 'asset'),
-      options: labelled(configuration?.statuses),
+      options: toOptions(configuration?.statuses),
     },
     {
       name: 'location',
@@ -205,38 +214,44 @@ export function assetFields(values: AssetForm, context: FieldContext): FormEntry
     { name: 'description', type: 'longText', maxlength: 10_000, label: lang.t('Description', 'asset') },
     ...(customFields.map(field => customField(field, quorlID)) as FormField<AssetForm>[]),
     { name: 'supplier', type: 'text', maxlength: 250, label: lang.t('Supplier', 'asset') },
-    { ...number, name: 'purchaseCost', label: lang.t('Purchase cost', 'asset') },
-    date('purchaseDate', lang.t('Purchase date', 'asset')),
-    date('firstUseDate', lang.t('First use date', 'asset')),
-    date('warrantyEnd', lang.t('Warranty end', 'asset')),
-    date('endOfLife', lang.t('End of life', 'asset')),
+    { name: 'purchaseCost', type: 'number', min: 0, label: lang.t('Purchase cost', 'asset') },
+    dateField('purchaseDate', lang.t('Purchase date', 'asset')),
+    dateField('firstUseDate', lang.t('First use date', 'asset')),
+    dateField('warrantyEnd', lang.t('Warranty end', 'asset')),
+    dateField('endOfLife', lang.t('End of life', 'asset')),
     { name: 'hasCounterBlock', type: 'flag', label: lang.t('Has a meter', 'asset') },
-    ...(values.hasCounterBlock
-      ? ([
-          {
-            name: 'measurementType',
-            type: 'radio',
-            label: lang.t('What is entered?', 'asset'),
-            options: labelled(configuration?.measurementTypes),
-          },
-          {
-            name: 'counterType',
-            type: 'choice',
-            required: true,
-            label: lang.t('Type of meter', 'asset'),
-            options: labelled(configuration?.counterTypes),
-          },
-          {
-            name: 'counterUnit',
-            type: 'choice',
-            required: true,
-            label: lang.t('Unit of the meter', 'asset'),
-            options: units.map(value => ({ value, label: value })),
-          },
-          { ...number, name: 'counterValue', required: true, label: lang.t('First reading', 'asset') },
-          { ...number, name: 'counterFactor', label: lang.t('Conversion factor', 'asset') },
-          { ...number, name: 'decimalCount', max: 6, label: lang.t('Number of decimals', 'asset') },
-        ] satisfies FormField<AssetForm>[])
-      : []),
+    ...(values.hasCounterBlock ? meterFields(values, configuration) : []),
+  ]
+}
+
+function meterFields(values: AssetForm, configuration?: AssetConfiguration): FormField<AssetForm>[] {
+  const counterType = configuration?.counterTypes.find(({ key }) => key === values.counterType)
+  const units = new Set(counterType?.units)
+  // Keep the current unit, even if this type of meter doesn't have it.
+  if (values.counterUnit) units.add(values.counterUnit)
+  return [
+    {
+      name: 'measurementType',
+      type: 'radio',
+      label: lang.t('What is entered?', 'asset'),
+      options: toOptions(configuration?.measurementTypes),
+    },
+    {
+      name: 'counterType',
+      type: 'choice',
+      required: true,
+      label: lang.t('Type of meter', 'asset'),
+      options: toOptions(configuration?.counterTypes),
+    },
+    {
+      name: 'counterUnit',
+      type: 'choice',
+      required: true,
+      label: lang.t('Unit of the meter', 'asset'),
+      options: [...units].map(unit => ({ value: unit, label: unit })),
+    },
+    { name: 'counterValue', type: 'number', min: 0, required: true, label: lang.t('First reading', 'asset') },
+    { name: 'counterFactor', type: 'number', min: 0, label: lang.t('Conversion factor', 'asset') },
+    { name: 'decimalCount', type: 'number', min: 0, max: 6, label: lang.t('Number of decimals', 'asset') },
   ]
 }

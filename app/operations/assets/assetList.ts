@@ -2,7 +2,7 @@ import { events } from '@/core/events.ts'
 import { assetTypes, roomLocations } from '@/core/org/trees.ts'
 import { reportsMenu } from '@/entries/reports/reportsMenu.ts'
 import { lang } from '@/i18n/lang.ts'
-import { chooseQuorl } from '@/ui/create/createOffers.ts'
+import { chooseQuorl, type CreateOffer } from '@/ui/create/createOffers.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import {
   selectFilterField,
@@ -13,7 +13,8 @@ import {
   type FilterField,
 } from '@/ui/list/filterFields.ts'
 import { currentQuorlFirst } from '@/ui/list/currentQuorlFirst.ts'
-import type { ListDescription } from '@/ui/list/listDescription.ts'
+import type { ListDescription, ShownList } from '@/ui/list/listDescription.ts'
+import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { Asset } from '@api/operations/assets.ts'
 import type { Id } from '@api/common.ts'
 import { areas } from '@api/org/entryTypes.ts'
@@ -65,14 +66,6 @@ function byDate(): FilterField[] {
   ]
 }
 
-async function importAssets(shown?: Id) {
-  const quorlIDs = assetQuorls('write').map(({ ID }) => ID)
-  const quorlID = await chooseQuorl(quorlIDs, shown)
-  if (quorlID === undefined) return
-  const dialog = openDialog(() => import('./import/AssetImportModal.vue'), { quorlID })
-  if (await dialog.result.catch(() => undefined)) events.emit('resumeApp', { forced: true })
-}
-
 export const assetList = (): ListDescription<Asset> => ({
   title: lang.t('Assets', 'assets'),
   type: 'asset',
@@ -99,46 +92,55 @@ export const assetList = (): ListDescription<Asset> => ({
     orderFilterField({ label: lang.t('Sort', 'asset'), options: sorts(), otherwise: 'createTime', folded: true }),
   ],
   empty: lang.t('There are no assets here.', 'asset'),
-  create: assetQuorls('write').length
-    ? [
-        {
-          text: lang.t('New asset', 'asset'),
-          icon: 'assets',
-          quorlIDs: assetQuorls('write').map(({ ID }) => ID),
-          url: quorlID => `/assets/create/${quorlID}`,
-        },
-      ]
-    : [],
-  menu: ({ query, texts }) => [
-    ...assetExportMenu(query),
-    ...reportsMenu(),
-    ...(assetQuorls('write').length
-      ? [
-          {
-            text: lang.t('Import assets', 'asset'),
-            icon: mdiTableArrowUp,
-            run: () => importAssets(texts.value.quorlID),
-          },
-        ]
-      : []),
-    ...(currentQuorlFirst(
-      assetQuorls('administrate').map(({ ID }) => ID),
-      texts.value.quorlID,
-    ).length
-      ? [
-          { ...assetTypesItem(texts.value.quorlID), icon: mdiFileTreeOutline },
-          {
-            text: lang.t('Manage data types', 'repairs'),
-            icon: mdiFormTextbox,
-            run: () =>
-              openDialog(() => import('@/tasks/types/DataTypesModal.vue'), {
-                module: 'asset',
-                shown: texts.value.quorlID,
-              }),
-          },
-        ]
-      : []),
-    ...tagsMenu(),
-  ],
+  create: createOffersForAssets(),
+  menu: listMenu,
   rowHeight: 76,
 })
+
+function createOffersForAssets(): CreateOffer[] {
+  const quorlIDs = assetQuorls('write').map(({ ID }) => ID)
+  if (!quorlIDs.length) return []
+  return [
+    {
+      text: lang.t('New asset', 'asset'),
+      icon: 'assets',
+      quorlIDs,
+      url: quorlID => `/assets/create/${quorlID}`,
+    },
+  ]
+}
+
+function listMenu({ query, texts }: ShownList): MoreItem[] {
+  const { quorlID } = texts.value
+  const items: MoreItem[] = [...assetExportMenu(query), ...reportsMenu()]
+  if (assetQuorls('write').length) {
+    items.push({
+      text: lang.t('Import assets', 'asset'),
+      icon: mdiTableArrowUp,
+      run: () => importAssets(quorlID),
+    })
+  }
+  const administratedIDs = assetQuorls('administrate').map(({ ID }) => ID)
+  const mayEditTypes = currentQuorlFirst(administratedIDs, quorlID).length > 0
+  if (mayEditTypes) {
+    items.push(
+      { ...assetTypesItem(quorlID), icon: mdiFileTreeOutline },
+      {
+        text: lang.t('Manage data types', 'repairs'),
+        icon: mdiFormTextbox,
+        run: () => openDialog(() => import('@/tasks/types/DataTypesModal.vue'), { module: 'asset', shown: quorlID }),
+      },
+    )
+  }
+  return [...items, ...tagsMenu()]
+}
+
+async function importAssets(shownQuorlID?: Id) {
+  const quorlIDs = assetQuorls('write').map(({ ID }) => ID)
+  const quorlID = await chooseQuorl(quorlIDs, shownQuorlID)
+  if (quorlID === undefined) return
+  const dialog = openDialog(() => import('./import/AssetImportModal.vue'), { quorlID })
+  const hasImported = await dialog.result.catch(() => undefined)
+  // Reload the list.
+  if (hasImported) events.emit('resumeApp', { forced: true })
+}

@@ -32,11 +32,12 @@ export const assetQuorls = (action?: 'write' | 'administrate') =>
 
 const tones: Record<string, Tone> = { inUse: 'done', outOfOrder: 'late' }
 
-export const assetBadges = ({ status }: Pick<Asset, 'status'>): Badge[] => {
+/** Returns a badge for each status of an asset. Empty until the names of the statuses are loaded. */
+export function assetBadges({ status: statusKeys }: Pick<Asset, 'status'>): Badge[] {
   const statuses = assetConfiguration.value?.statuses
   if (!statuses) return []
-  return status.map(key => ({
-    text: statuses.find(one => one.key === key)?.label ?? key,
+  return statusKeys.map(key => ({
+    text: statuses.find(status => status.key === key)?.label ?? key,
     tone: tones[key] ?? 'open',
   }))
 }
@@ -98,10 +99,8 @@ export function checklistReadingWarning(
   previousAnswer?: number,
 ) {
   const cachedReadings = readings.getStored<MeasurementsAnswer>(latestParams(ID))?.measurements ?? []
-  const replaced = cachedReadings.findLast(one => Number(one.value) === previousAnswer)
-  return readingWarning(
-    { measurementType, counterValue: '' },
-    { value, measurementTime: toSeconds(new Date()) },
-    cachedReadings.filter(one => one !== replaced),
-  )
+  const replacedReading = cachedReadings.findLast(cached => Number(cached.value) === previousAnswer)
+  const earlierReadings = cachedReadings.filter(cached => cached !== replacedReading)
+  const reading = { value, measurementTime: toSeconds(new Date()) }
+  return readingWarning({ measurementType, counterValue: '' }, reading, earlierReadings)
 }

@@ -9,16 +9,16 @@ const maxPoints = 800
 /** Line chart of an asset's readings. */
 export function counterChart(measurements: AssetMeasurement[], asset: Asset): Chart {
   const step = Math.ceil(measurements.length / maxPoints)
+  // Count from the end, so that the latest reading is always included.
+  const lastIndex = measurements.length - 1
+  const shownMeasurements = measurements.filter((_, index) => (lastIndex - index) % step === 0)
   return {
     series: [{ name: asset.counterUnit ?? '', color: 'var(--q-primary)' }],
-    rows: measurements
-      // Always include the latest reading.
-      .filter((_, at, { length }) => (length - 1 - at) % step === 0)
-      .map(({ measurementTime, value }) => ({
-        name: getDateTimeText(measurementTime),
-        at: measurementTime,
-        values: [Number(value)],
-      })),
+    rows: shownMeasurements.map(({ measurementTime, value }) => ({
+      name: getDateTimeText(measurementTime),
+      at: measurementTime,
+      values: [Number(value)],
+    })),
     textOf: value => formatReading(value, asset),
   }
 }

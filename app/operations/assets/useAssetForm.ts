@@ -21,37 +21,45 @@ import {
 } from './assetForm.ts'
 import { assetConfiguration } from './assets.ts'
 
+/** Returns a function that loads the custom fields of an asset type, with their values. Requests each type once. */
+function customFieldLoader() {
+  const requests = new Map<string, Promise<AssetFieldsAnswer>>()
+  return async (typeID: Id | undefined, asset: Partial<AssetDetails> = {}): Promise<CustomFieldInput[]> => {
+    if (!typeID) return []
+    const key = String(typeID)
+    const request = requests.get(key) ?? ajax(`assetTypes/${typeID}/customFields/`).get<AssetFieldsAnswer>()
+    requests.set(key, request)
+    // Request the fields again after an error.
+    request.catch(() => requests.delete(key))
+    const answer = await request
+    return loadCustomFields(answer.customFields, asset.customFieldValuesList)
+  }
+}
+
 /** Form that creates, edits, copies or replaces an asset. */
 export function useAssetForm() {
   // Only the path counts here: in the query, `copy` is the key of a local draft.
   const { assetID, copy, replace } = router.currentRoute.value.params as Partial<Record<string, string>>
-  const [isCopy, isReplacement] = [hasValue(copy), hasValue(replace)]
+  const isCopy = hasValue(copy)
+  const isReplacement = hasValue(replace)
+  const isBasedOnOther = isCopy || isReplacement
   const customFields = shallowRef<CustomFieldInput[]>([])
-  /** Custom fields, cached by the ID of their asset type. */
-  const fieldsByType = new Map<string, Promise<AssetFieldsAnswer>>()
-  async function fieldsOf(typeID: Id | undefined, one: Partial<AssetDetails> = {}): Promise<CustomFieldInput[]> {
-    if (!typeID) return []
-    const key = String(typeID)
-    const request = fieldsByType.get(key) ?? ajax(`assetTypes/${typeID}/customFields/`).get<AssetFieldsAnswer>()
-    fieldsByType.set(key, request)
-    request.catch(() => fieldsByType.delete(key))
-    return loadCustomFields((await request).customFields, one.customFieldValuesList)
+  const loadFieldsOf = customFieldLoader()
+
+  function titleOfNewAsset(): string {
+    if (isCopy) return lang.t('Copy asset', 'asset')
+    if (isReplacement) return lang.t('Replace asset', 'asset')
+    return lang.t('New asset', 'asset')
   }
 
   const asset = useEntryForm<AssetForm, Asset & Partial<AssetDetails>, AssetAnswer & Partial<AssetSaveAnswer>>({
     word: () => 'asset',
     lockedAs: 'asset',
     filesPath: 'assetManagement/attachment',
-    titles: () => [
-      isCopy
-        ? lang.t('Copy asset', 'asset')
-        : isReplacement
-          ? lang.t('Replace asset', 'asset')
-          : lang.t('New asset', 'asset'),
-      lang.t('Edit asset', 'asset'),
-    ],
+    titles: () => [titleOfNewAsset(), lang.t('Edit asset', 'asset')],
     hasNoRecipients: true,
-    ...(isCopy || isReplacement ? { copied: assetID } : { changed: assetID }),
+    copied: isBasedOnOther ? assetID : undefined,
+    changed: isBasedOnOther ? undefined : assetID,
     empty: newAssetForm(),
     fields: (values, { quorlID }) =>
       assetFields(values, {
@@ -62,21 +70,22 @@ export function useAssetForm() {
 
     loadRequired: () => Promise.all([assetTypes.ready(), roomLocations.ready(), assetConfiguration.ready()]),
     read: assetID => ajax('assetManagement/detail').post<AssetAnswer>({ assetID }),
-    entryIn({ assets, asset = assets! }) {
-      const { attachementPool, attachements = [] } = assets ?? {}
+    // The response to saving contains `asset`, the one to loading `assets`, which includes the files.
+    entryIn({ asset, assets: details }) {
+      const { attachementPool, attachements = [] } = details ?? {}
       // The files of the old asset don't apply to its replacement.
-      const files =
-        attachementPool && !isReplacement
-          ? { attachementPoolID: attachementPool.ID, attachements }
-          : { attachementPoolID: 0, attachements: [] }
-      return { entry: asset, files }
+      const hasFiles = attachementPool && !isReplacement
+      const files = hasFiles
+        ? { attachementPoolID: attachementPool.ID, attachements }
+        : { attachementPoolID: 0, attachements: [] }
+      return { entry: asset ?? details!, files }
     },
     async valuesOf(entry) {
       const { assetTypeID, locationID } = entry
       await Promise.allSettled([assetTypes.readyWith(assetTypeID), roomLocations.readyWith(locationID)])
       const values = fromAsset(entry)
       if (isReplacement) return asReplacement(values)
-      const fields = await fieldsOf(assetTypeID, entry).catch(() => [])
+      const fields = await loadFieldsOf(assetTypeID, entry).catch(() => [])
       return { ...values, ...(firstValues(fields) as Partial<AssetForm>) }
     },
     topics: values => [{ leads: ['assetType'], rest: Object.keys(values).filter(name => name.startsWith('cf_')) }],
@@ -84,8 +93,9 @@ export function useAssetForm() {
     request: (values, { quorlID, changed, ticket }, { entry }) => ({
       path: 'assetManagement/save',
       body: toRequest(values, {
-        ...(changed ? { assetID: changed } : { quorlID }),
-        ...(isReplacement && { replacedAssetID: entry.value!.ID }),
+        assetID: changed || undefined,
+        quorlID: changed ? undefined : quorlID,
+        replacedAssetID: isReplacement ? entry.value!.ID : undefined,
         ticket,
         customFields: customFields.value,
       }),
@@ -95,21 +105,27 @@ export function useAssetForm() {
   const { form, entry } = asset
   watch(
     () => form.values.assetStatus,
-    (chosen, before) => (form.values.assetStatus = resolveStatuses(chosen, before)),
+    (selectedStatuses, previousStatuses) => {
+      form.values.assetStatus = resolveStatuses(selectedStatuses, previousStatuses)
+    },
   )
+
   let latestRequest = 0
-  async function loadFields(typeID: Id | undefined) {
+  /** Shows the custom fields of the selected type. */
+  async function updateCustomFields(typeID: Id | undefined) {
     const requestNumber = ++latestRequest
-    const fields = await fieldsOf(typeID, entry.value)
+    const fields = await loadFieldsOf(typeID, entry.value)
+    // The user may have selected another type meanwhile.
     if (requestNumber !== latestRequest) return
     form.fill(firstValues(fields) as Partial<AssetForm>)
     customFields.value = fields
   }
   watch(
     () => [form.values.assetType[0]?.ID ?? undefined, entry.value] as const,
-    ([typeID, one], [former, before]) =>
-      (sameId(typeID, former) && one === before) ||
-      void form.addPending(loadFields(typeID)).catch(errorHandler.errorMessage),
+    ([typeID, currentEntry], [previousTypeID, previousEntry]) => {
+      const isUnchanged = sameId(typeID, previousTypeID) && currentEntry === previousEntry
+      if (!isUnchanged) void form.addPending(updateCustomFields(typeID)).catch(errorHandler.errorMessage)
+    },
   )
   return { ...asset, customFields }
 }

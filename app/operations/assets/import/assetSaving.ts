@@ -8,16 +8,17 @@ import type { Answer, Id } from '@api/common.ts'
  * idempotency key.
  */
 export function assetSaving(quorlID: Id, rows: AssetImportRow[]) {
-  const key = makeid()
-  let at = 0
+  const importKey = makeid()
+  let savedCount = 0
   return {
     async goOn() {
-      for (; at < rows.length; at += rowsPerRequest) {
+      while (savedCount < rows.length) {
         const request: AssetImportRequest = {
           quorlID,
-          assetsData: rows.slice(at, at + rowsPerRequest),
+          assetsData: rows.slice(savedCount, savedCount + rowsPerRequest),
         }
-        await ajax('assetManagement/save/assets').change<Answer>(request, { key: `${key}-${at}` })
+        await ajax('assetManagement/save/assets').change<Answer>(request, { key: `${importKey}-${savedCount}` })
+        savedCount += rowsPerRequest
       }
     },
   }

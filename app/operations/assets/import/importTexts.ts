@@ -11,80 +11,92 @@ import {
 } from '@api/operations/assetImport.ts'
 import type { CustomField } from '@api/tasks/customFields.ts'
 
-const warningKinds: [is: (row: AssetImportRow) => unknown, text: (count: number) => string][] = [
-  [
-    ({ problems }) => problems.length,
-    count =>
+/** Summarises the warnings for all rows, with the number of rows for each. */
+export function summarizeWarnings(rows: AssetImportRow[]): string[] {
+  const unreadableCount = rows.filter(({ problems }) => problems.length).length
+  const duplicateCount = rows.filter(hasDuplicate).length
+  const withoutTypeCount = rows.filter(lacksType).length
+  const withoutLocationCount = rows.filter(lacksLocation).length
+
+  const warnings: string[] = []
+  if (unreadableCount) {
+    warnings.push(
       lang.tn(
         '%count row can’t be read and is left out',
         '%count rows can’t be read and are left out',
-        count,
+        unreadableCount,
         'asset',
-        { '%count': count },
+        { '%count': unreadableCount },
       ),
-  ],
-  [
-    hasDuplicate,
-    count =>
-      lang.tn('%count asset has a name that is taken', '%count assets have a name that is taken', count, 'asset', {
-        '%count': count,
+    )
+  }
+  if (duplicateCount) {
+    warnings.push(
+      lang.tn(
+        '%count asset has a name that is taken',
+        '%count assets have a name that is taken',
+        duplicateCount,
+        'asset',
+        { '%count': duplicateCount },
+      ),
+    )
+  }
+  if (withoutTypeCount) {
+    warnings.push(
+      lang.tn('%count asset has no clear type', '%count assets have no clear type', withoutTypeCount, 'asset', {
+        '%count': withoutTypeCount,
       }),
-  ],
-  [
-    lacksType,
-    count =>
-      lang.tn('%count asset has no clear type', '%count assets have no clear type', count, 'asset', {
-        '%count': count,
-      }),
-  ],
-  [
-    lacksLocation,
-    count =>
-      lang.tn('%count asset has no clear location', '%count assets have no clear location', count, 'asset', {
-        '%count': count,
-      }),
-  ],
-]
-
-/** Summarises the warnings for all rows, with the number of rows for each. */
-export const summarizeWarnings = (rows: AssetImportRow[]): string[] =>
-  warningKinds.flatMap(([is, text]) => {
-    const count = rows.filter(is).length
-    return count ? text(count) : []
-  })
+    )
+  }
+  if (withoutLocationCount) {
+    warnings.push(
+      lang.tn(
+        '%count asset has no clear location',
+        '%count assets have no clear location',
+        withoutLocationCount,
+        'asset',
+        { '%count': withoutLocationCount },
+      ),
+    )
+  }
+  return warnings
+}
 
 /** Returns what is wrong with a row. Errors prevent its import, warnings don't. */
-export const rowProblems = (row: AssetImportRow) => ({
-  errors: [
-    ...row.problems,
-    ...(!row.assetTypeName ? [lang.t('The type is missing', 'asset')] : []),
-    ...(unclearTypes.includes(row.assetTypeName)
-      ? [lang.labelled(lang.t(row.assetTypeName, 'asset'), row.unclearType)]
-      : []),
-  ],
-  warnings: [
-    ...(row.duplicateEntryDB ? [lang.t('There is already an asset with this name', 'asset')] : []),
-    ...(row.duplicateEntryFile ? [lang.t('The file has this name more than once', 'asset')] : []),
-    ...(lacksLocation(row) ? [lang.labelled(lang.t(row.roomLocation, 'asset'), row.unclearLocation)] : []),
-  ],
-})
+export function rowProblems(row: AssetImportRow) {
+  const errors = [...row.problems]
+  if (!row.assetTypeName) errors.push(lang.t('The type is missing', 'asset'))
+  if (unclearTypes.includes(row.assetTypeName)) {
+    // The server sends "Type not found" or "Ambiguous type" instead of a name.
+    errors.push(lang.labelled(lang.t(row.assetTypeName, 'asset'), row.unclearType))
+  }
+  const warnings: string[] = []
+  if (row.duplicateEntryDB) warnings.push(lang.t('There is already an asset with this name', 'asset'))
+  if (row.duplicateEntryFile) warnings.push(lang.t('The file has this name more than once', 'asset'))
+  if (lacksLocation(row)) warnings.push(lang.labelled(lang.t(row.roomLocation, 'asset'), row.unclearLocation))
+  return { errors, warnings }
+}
 
 const dateText = (day: string) => getDateText(getDateFromText(day) || null)
 
 /** Returns the less important values of an imported row in one line. */
-export const rowDetails = (row: AssetImportRow, fields: CustomField[]): string =>
-  [
-    [lang.t('Description', 'asset'), row.description],
-    [lang.t('Supplier', 'asset'), row.supplier],
-    [lang.t('Purchase cost', 'asset'), row.purchaseCost === null ? '' : lang.amount(row.purchaseCost, 2)],
-    [lang.t('Purchase date', 'asset'), dateText(row.purchaseDate)],
-    [lang.t('First use date', 'asset'), dateText(row.firstUseDate)],
-    [lang.t('Warranty end', 'asset'), dateText(row.warrantyEnd)],
-    [lang.t('End of life', 'asset'), dateText(row.endOfLife)],
-    ...customValues(fields, row.customFieldsValues).map(({ name, text, isMarkup }) => [
+export function rowDetails(row: AssetImportRow, fields: CustomField[]): string {
+  const values = [
+    { name: lang.t('Description', 'asset'), text: row.description },
+    { name: lang.t('Supplier', 'asset'), text: row.supplier },
+    {
+      name: lang.t('Purchase cost', 'asset'),
+      text: row.purchaseCost === null ? '' : lang.amount(row.purchaseCost, 2),
+    },
+    { name: lang.t('Purchase date', 'asset'), text: dateText(row.purchaseDate) },
+    { name: lang.t('First use date', 'asset'), text: dateText(row.firstUseDate) },
+    { name: lang.t('Warranty end', 'asset'), text: dateText(row.warrantyEnd) },
+    { name: lang.t('End of life', 'asset'), text: dateText(row.endOfLife) },
+    ...customValues(fields, row.customFieldsValues).map(({ name, text, isMarkup }) => ({
       name,
-      isMarkup ? plainText(text) : text,
-    ]),
+      text: isMarkup ? plainText(text) : text,
+    })),
   ]
-    .flatMap(([label, text]) => (text ? lang.labelled(label ?? '', text) : []))
-    .join(' · ')
+  const filledValues = values.filter(({ text }) => text)
+  return filledValues.map(({ name, text }) => lang.labelled(name ?? '', text)).join(' · ')
+}
