@@ -11,6 +11,7 @@ import {
   type ReportOffer,
 } from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'
+import type { FieldOption } from '@/ui/forms/formFields.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { Id } from '@api/common.ts'
@@ -31,9 +32,18 @@ export interface PrintedDay {
   userIDs: Id[]
 }
 
+/** Returns options to select one of these users, sorted by name. */
+function userOptions(userIDs: Id[]): FieldOption<string>[] {
+  const options = userIDs.map(ID => ({
+    value: String(ID),
+    label: lang.list([people.fromName(ID), people.distinguishingText(ID)]),
+  }))
+  return options.sort((a, b) => lang.compare(a.label, b.label))
+}
+
 /** Returns the options for a PDF with the day's work: all of it, or only that of one user, workflow or kind of room. */
 function workList({ day, quorlID, flavour, group, routines, userIDs }: PrintedDay): ReportOffer {
-  const all = { value: '', label: lang.t('All', 'housekeeping') }
+  const allOption = { value: '', label: lang.t('All', 'housekeeping') }
   return {
     headline: lang.t('PDF Options', 'pdf'),
     formats: ['pdf'],
@@ -44,25 +54,20 @@ function workList({ day, quorlID, flavour, group, routines, userIDs }: PrintedDa
         name: 'userID',
         type: 'choice',
         label: lang.t('Person', 'housekeeping'),
-        options: [
-          all,
-          ...userIDs
-            .map(ID => ({ value: String(ID), label: lang.list([people.fromName(ID), people.distinguishingText(ID)]) }))
-            .sort((a, b) => lang.compare(a.label, b.label)),
-        ],
+        options: [allOption, ...userOptions(userIDs)],
       },
       routines.length > 1 && {
         name: 'routineID',
         type: 'choice',
         label: lang.t('Workflow', 'housekeeping'),
-        options: [all, ...routines.map(({ ID, name }) => ({ value: String(ID), label: name }))],
+        options: [allOption, ...routines.map(({ ID, name }) => ({ value: String(ID), label: name }))],
       },
       flavour === 'housekeeping' && {
         name: 'roomType',
         type: 'choice',
         label: lang.t('Rooms', 'housekeeping'),
         options: [
-          all,
+          allOption,
           { value: 'room', label: lang.t('Guest rooms', 'housekeeping') },
           { value: 'commonArea', label: lang.t('Common areas', 'housekeeping') },
         ],
@@ -73,10 +78,10 @@ function workList({ day, quorlID, flavour, group, routines, userIDs }: PrintedDa
         day: getDateText(dayToDate(day), '', true),
         routineGroup: group,
         quorlID: String(quorlID),
-        ...(userID && { userID }),
-        ...(routineID && { routineID }),
-        ...(roomType && { roomType }),
       })
+      if (userID) query.set('userID', userID)
+      if (routineID) query.set('routineID', routineID)
+      if (roomType) query.set('roomType', roomType)
       return { path: `housekeeping/allocatedWork/pdf?${query}` }
     },
   }
@@ -103,44 +108,45 @@ function dayReport({ day, quorlID }: PrintedDay): ReportOffer<{ period: ChosenPe
 }
 
 /** Returns the options to export the works in a period as a table. */
-const workTable = ({ quorlID, flavour, group }: PrintedDay): ReportOffer<{ period: ChosenPeriod }> => ({
-  headline: lang.t('Export work', 'housekeeping'),
-  formats: ['xlsx', 'csv'],
-  chosen: { period: noPeriod },
-  fields: () => [{ name: 'period', type: 'period', label: lang.t('Timespan:', 'tasks'), check: needsDays }],
-  schedule: canScheduleReports('housekeeping', quorlID)
-    ? ({ period }) => ({
-        reportType: 'workGroupExport',
-        quorlID,
-        meta: { filters: { selectedQuorl: quorlID, basicSettingsType: flavour, group, ...scheduledDaysOf(period) } },
-      })
-    : undefined,
-  request: ({ period }) => ({
-    path: 'qvStatistic/export',
-    name: lang.t('Work Group Report', 'housekeeping'),
-    body: { selectedQuorl: quorlID, basicSettingsType: flavour, group, ...daysOf(period) },
-  }),
-})
+function workTable({ quorlID, flavour, group }: PrintedDay): ReportOffer<{ period: ChosenPeriod }> {
+  const filters = { selectedQuorl: quorlID, basicSettingsType: flavour, group }
+  return {
+    headline: lang.t('Export work', 'housekeeping'),
+    formats: ['xlsx', 'csv'],
+    chosen: { period: noPeriod },
+    fields: () => [{ name: 'period', type: 'period', label: lang.t('Timespan:', 'tasks'), check: needsDays }],
+    schedule: canScheduleReports('housekeeping', quorlID)
+      ? ({ period }) => ({
+          reportType: 'workGroupExport',
+          quorlID,
+          meta: { filters: { ...filters, ...scheduledDaysOf(period) } },
+        })
+      : undefined,
+    request: ({ period }) => ({
+      path: 'qvStatistic/export',
+      name: lang.t('Work Group Report', 'housekeeping'),
+      body: { ...filters, ...daysOf(period) },
+    }),
+  }
+}
 
 /** Returns the menu items with which managers create documents from the overview. */
-export const documentsMenu = (printed: PrintedDay): MoreItem[] => [
-  {
+export function documentsMenu(shownDay: PrintedDay): MoreItem[] {
+  const listItem: MoreItem = {
     text: lang.t('Print lists', 'housekeeping'),
     icon: mdiFilePdfBox,
-    run: () => reportModal.open(workList(printed)),
-  },
-  ...(printed.flavour === 'housekeeping'
-    ? [
-        {
-          text: lang.t('Work day report', 'housekeeping'),
-          icon: mdiPoll,
-          run: () => reportModal.open(dayReport(printed)),
-        },
-      ]
-    : []),
-  {
+    run: () => reportModal.open(workList(shownDay)),
+  }
+  const exportItem: MoreItem = {
     text: lang.t('Export', 'housekeeping'),
     icon: mdiTableArrowDown,
-    run: () => reportModal.open(workTable(printed)),
-  },
-]
+    run: () => reportModal.open(workTable(shownDay)),
+  }
+  if (shownDay.flavour !== 'housekeeping') return [listItem, exportItem]
+  const dayReportItem: MoreItem = {
+    text: lang.t('Work day report', 'housekeeping'),
+    icon: mdiPoll,
+    run: () => reportModal.open(dayReport(shownDay)),
+  }
+  return [listItem, dayReportItem, exportItem]
+}

@@ -6,18 +6,20 @@ export type ArticleCounts = Record<string, number>
 export const countKey = (bar: Pick<RoomMinibar, 'ID'>, article: { ID: RoomMinibar['ID'] }) => `${bar.ID} ${article.ID}`
 
 /** The charges of one minibar, as the server expects them. */
-export const chargesOf = (bar: RoomMinibar, taken: ArticleCounts) =>
-  bar.articles.flatMap(article => {
-    const count = taken[countKey(bar, article)] ?? 0
-    return count > 0 ? [{ articleID: article.ID, count }] : []
-  })
+export function chargesOf(bar: RoomMinibar, counts: ArticleCounts) {
+  const charges = bar.articles.map(article => ({ articleID: article.ID, count: counts[countKey(bar, article)] ?? 0 }))
+  return charges.filter(({ count }) => count > 0)
+}
 
-export function totalOf(bars: RoomMinibar[], taken: ArticleCounts) {
-  const lines = bars.flatMap(bar =>
-    bar.articles.map(article => ({ count: taken[countKey(bar, article)] ?? 0, price: article.price })),
-  )
-  return {
-    count: lines.reduce((all, { count }) => all + count, 0),
-    price: lines.reduce((all, { count, price }) => all + count * price, 0),
+/** Returns the number of pieces that the user has entered, and their price. */
+export function totalOf(bars: RoomMinibar[], counts: ArticleCounts): { count: number; price: number } {
+  const total = { count: 0, price: 0 }
+  for (const bar of bars) {
+    for (const article of bar.articles) {
+      const count = counts[countKey(bar, article)] ?? 0
+      total.count += count
+      total.price += count * article.price
+    }
   }
+  return total
 }

@@ -21,23 +21,29 @@ function queueCharge(path: string, body: Without<DebitRequest | ChargeRequest>, 
 }
 
 /** Returns the number of pieces in charges that are still queued on this device. */
-export const pendingPieces = ({ ID, unitID }: RoomMinibar, articleID: Id): number =>
-  pendingChanges.pending
-    .filter(({ about }) => about === minibarKey(unitID))
-    .flatMap(({ body }) => {
-      const { minibarID, charges = [] } = body as Partial<DebitRequest>
-      return sameId(minibarID, ID) ? charges.filter(one => sameId(one.articleID, articleID)) : []
-    })
-    .reduce((sum, { count }) => sum + count, 0)
+export function pendingPieces({ ID, unitID }: RoomMinibar, articleID: Id): number {
+  let count = 0
+  for (const { about, body } of pendingChanges.pending) {
+    if (about !== minibarKey(unitID)) continue
+    // Charges for things that aren't in the minibar have neither of these fields.
+    const { minibarID, charges = [] } = body as Partial<DebitRequest>
+    if (!sameId(minibarID, ID)) continue
+    for (const charge of charges) if (sameId(charge.articleID, articleID)) count += charge.count
+  }
+  return count
+}
 
-export const chargeOther = (request: Without<ChargeRequest>, roomName: string, what: string) =>
-  queueCharge('charge', request, lang.labelled(roomName, what))
+/** Charges something that isn't in the minibar. `description` is shown until the server has confirmed the charge. */
+export const chargeOther = (request: Without<ChargeRequest>, roomName: string, description: string) =>
+  queueCharge('charge', request, lang.labelled(roomName, description))
 
-export function chargeArticles(bar: RoomMinibar, roomName: string, taken: ArticleCounts) {
+/** Charges what was taken from a minibar, if anything. */
+export function chargeArticles(bar: RoomMinibar, roomName: string, counts: ArticleCounts) {
   const { ID: minibarID, unitID, articles } = bar
-  const charges = chargesOf(bar, taken)
+  const charges = chargesOf(bar, counts)
   if (!charges.length) return
-  const nameOf = (ID: Id) => articles.find(one => one.ID === ID)?.title
-  const what = lang.list(charges.map(({ articleID, count }) => `${count} ${nameOf(articleID)}`))
-  queueCharge(`bar/${minibarID}/debitMinibarStock`, { minibarID, unitID, charges }, lang.labelled(roomName, what))
+  const nameOf = (articleID: Id) => articles.find(article => article.ID === articleID)?.title
+  const description = lang.list(charges.map(({ articleID, count }) => `${count} ${nameOf(articleID)}`))
+  const path = `bar/${minibarID}/debitMinibarStock`
+  queueCharge(path, { minibarID, unitID, charges }, lang.labelled(roomName, description))
 }

@@ -13,38 +13,34 @@ const hasRight = (quorlID: Id, ...actions: string[]) =>
   membership.hasProduct('minibar', quorlID) && actions.some(action => rights.hasAccess(quorlID, 'minibar', action))
 
 /** Menu items in the room overview for users who manage minibars. */
-export const minibarsMenu = ({ quorlID, flavour }: { quorlID: Id; flavour: Flavour }): MoreItem[] =>
-  flavour === 'housekeeping'
-    ? [
-        ...(hasRight(quorlID, 'administrate')
-          ? [
-              {
-                text: lang.t('Minibars', 'housekeeping'),
-                icon: mdiFridgeOutline,
-                run: () => router.push(`/minibar/config/${quorlID}`),
-              },
-            ]
-          : []),
-        ...(hasRight(quorlID, 'report', 'export', 'administrate')
-          ? [
-              {
-                text: lang.t('Minibar report', 'housekeeping'),
-                icon: mdiReceiptTextOutline,
-                run: () => reportModal.open(minibarReport(quorlID)),
-              },
-            ]
-          : []),
-      ]
-    : []
+export function minibarsMenu({ quorlID, flavour }: { quorlID: Id; flavour: Flavour }): MoreItem[] {
+  if (flavour !== 'housekeeping') return []
+  const items: MoreItem[] = []
+  if (hasRight(quorlID, 'administrate')) {
+    items.push({
+      text: lang.t('Minibars', 'housekeeping'),
+      icon: mdiFridgeOutline,
+      run: () => router.push(`/minibar/config/${quorlID}`),
+    })
+  }
+  if (hasRight(quorlID, 'report', 'export', 'administrate')) {
+    items.push({
+      text: lang.t('Minibar report', 'housekeeping'),
+      icon: mdiReceiptTextOutline,
+      run: () => reportModal.open(minibarReport(quorlID)),
+    })
+  }
+  return items
+}
 
 /** Menu item that opens the minibar, on the page of a room. */
-export const minibarOfRoom = (quorlID: Id, { type, ID }: WorkUnit): MoreItem[] =>
-  type === 'location' && hasRight(quorlID, 'use')
-    ? [
-        {
-          text: lang.t('Minibar', 'housekeeping'),
-          icon: mdiFridgeOutline,
-          run: () => router.push(`/minibar/${ID}`),
-        },
-      ]
-    : []
+export function minibarOfRoom(quorlID: Id, { type, ID }: WorkUnit): MoreItem[] {
+  if (type !== 'location' || !hasRight(quorlID, 'use')) return []
+  return [
+    {
+      text: lang.t('Minibar', 'housekeeping'),
+      icon: mdiFridgeOutline,
+      run: () => router.push(`/minibar/${ID}`),
+    },
+  ]
+}

@@ -9,13 +9,14 @@ import {
   type ReportOffer,
 } from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'
+import type { FieldOption } from '@/ui/forms/formFields.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
 import type { Answer, Id } from '@api/common.ts'
 import type { MinibarReport } from '@api/operations/minibar.ts'
 import type { WorkUnit } from '@api/operations/works/rooms.ts'
-import { shallowRef } from 'vue'
+import { shallowRef, type ShallowRef } from 'vue'
 
-interface Chosen {
+interface Selection {
   kind: MinibarReport
   unitID: string
   period: ChosenPeriod
@@ -27,23 +28,28 @@ const paths: Record<MinibarReport, string> = {
   minibarUsageStats: 'statsReport',
 }
 
-/** Report on what was taken from minibars, as a PDF or a table. */
-export function minibarReport(quorlID: Id): ReportOffer<Chosen> {
-  const units = shallowRef<WorkUnit[]>([])
+/** Returns options to select a room. Empty until the rooms are loaded. */
+function loadRoomOptions(quorlID: Id): Readonly<ShallowRef<FieldOption<string>[]>> {
+  const options = shallowRef<FieldOption<string>[]>([])
   const response = ajax('housekeeping/workUnits.json').postc<Answer & { workUnits?: WorkUnit[] }>({ quorlID })
-  const take = (answer: { workUnits?: WorkUnit[] }) => void (units.value = answer.workUnits ?? [])
-  // Don't wait for the rooms: only one of the reports has a field to select a room, which is empty until they are
-  // loaded.
-  void applyCachedThenFresh(response, take, () => undefined)
-  const rooms = () =>
-    units.value
-      .filter(({ roomType, type }) => roomType === 'room' && type === 'location')
-      .map(({ ID, name }) => ({ value: String(ID), label: name }))
+  function apply({ workUnits = [] }: { workUnits?: WorkUnit[] }) {
+    const rooms = workUnits.filter(({ roomType, type }) => roomType === 'room' && type === 'location')
+    options.value = rooms.map(({ ID, name }) => ({ value: String(ID), label: name }))
+  }
+  void applyCachedThenFresh(response, apply, () => undefined)
+  return options
+}
 
-  const aboutOf = (kind: MinibarReport, unitID: string) => ({
-    quorlID: String(quorlID),
-    ...(kind === 'roomCharges' && { unitID }),
-  })
+/** Report on what was taken from minibars, as a PDF or a table. */
+export function minibarReport(quorlID: Id): ReportOffer<Selection> {
+  // Don't wait for the rooms: only one of the reports has a field to select a room.
+  const roomOptions = loadRoomOptions(quorlID)
+
+  /** Returns the parameters for the hotel or the room. */
+  function placeParams({ kind, unitID }: Selection): Record<string, string> {
+    const params = { quorlID: String(quorlID) }
+    return kind === 'roomCharges' ? { ...params, unitID } : params
+  }
 
   return {
     headline: lang.t('Minibar report', 'housekeeping'),
@@ -66,23 +72,23 @@ export function minibarReport(quorlID: Id): ReportOffer<Chosen> {
         type: 'choice',
         label: lang.t('Room', 'housekeeping'),
         required: true,
-        options: rooms(),
+        options: roomOptions.value,
       },
       { name: 'period', type: 'period', label: lang.t('Timespan:', 'tasks'), check: needsDays },
     ],
     schedule: canScheduleReports('minibar', quorlID)
-      ? ({ kind, unitID, period }, format) => ({
-          reportType: `mb_${kind}${format === 'pdf' ? 'PDF' : 'Export'}`,
+      ? (selection, format) => ({
+          reportType: `mb_${selection.kind}${format === 'pdf' ? 'PDF' : 'Export'}`,
           quorlID,
-          meta: { filters: { ...aboutOf(kind, unitID), ...scheduledDaysOf(period) } },
+          meta: { filters: { ...placeParams(selection), ...scheduledDaysOf(selection.period) } },
         })
       : undefined,
-    request({ kind, unitID, period }, format) {
-      const params = { ...daysOf(period), ...aboutOf(kind, unitID) }
+    request(selection, format) {
+      const { kind, period } = selection
       const path = `minibar/${paths[kind]}`
-      return format === 'pdf'
-        ? { path: `${path}/pdf?${new URLSearchParams(params)}` }
-        : { path: `${path}/export`, name: `${kind}Report`, body: { ...params, reportType: format } }
+      const params = { ...daysOf(period), ...placeParams(selection) }
+      if (format === 'pdf') return { path: `${path}/pdf?${new URLSearchParams(params)}` }
+      return { path: `${path}/export`, name: `${kind}Report`, body: { ...params, reportType: format } }
     },
   }
 }
