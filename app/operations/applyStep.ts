@@ -30,35 +30,58 @@ type Work = Pick<WorkGroup, 'ID' | 'workStatus' | 'since' | 'routineType' | 'fla
 export const stepOf = ({ body }: Pick<PendingChange, 'body'>) => (body as StepRequest).status
 
 /** Returns the work as it will be after a step, as far as the app can predict that. */
-export function applyStep<One extends Work>(work: One, step: WorkStep): One {
-  const { workStatus, workUnit, previousWork, followUpWork } = work
-  const isInspected = work.routineType === 'housekeeping' && !work.isUninspected && !isAdditional(work)
-  const statuses = {
-    status: workStatus,
-    previous: previousWork?.workStatus,
-    followUp: followUpWork?.workStatus ?? (isInspected ? 'waiting' : undefined),
-  }
-  // The inspector's work then has to wait for the previous work to be done again.
-  const after: Outcome = step === 'rework' ? { status: 'waiting', previous: 'rework' } : stepOutcome(step, statuses)
-  const roomStatuses = workUnit.roomStatus.split(',').filter(Boolean)
-  const { isDnd = roomStatuses.includes('dnd') } = after
-  const roomStatus = [...roomStatuses.filter(sign => sign !== 'dnd'), ...(isDnd ? ['dnd'] : [])].join(',')
-  return {
+export function applyStep<AnyWork extends Work>(work: AnyWork, step: WorkStep): AnyWork {
+  const { workUnit, previousWork, followUpWork } = work
+  const outcome = predictOutcome(work, step)
+  const changedWork = {
     ...work,
-    workStatus: after.status,
-    workUnit: { ...workUnit, roomStatus },
-    ...(previousWork && after.previous && { previousWork: { ...previousWork, workStatus: after.previous } }),
-    ...(followUpWork && after.followUp && { followUpWork: { ...followUpWork, workStatus: after.followUp } }),
+    workStatus: outcome.status,
+    workUnit: { ...workUnit, roomStatus: withDnd(workUnit.roomStatus, outcome.isDnd) },
   }
+  if (previousWork && outcome.previous) {
+    changedWork.previousWork = { ...previousWork, workStatus: outcome.previous }
+  }
+  if (followUpWork && outcome.followUp) {
+    changedWork.followUpWork = { ...followUpWork, workStatus: outcome.followUp }
+  }
+  return changedWork
+}
+
+function predictOutcome(work: Work, step: WorkStep): Outcome {
+  // The step reopens the previous work. The displayed one, an inspection, has to wait until that is done again.
+  if (step === 'rework') return { status: 'waiting', previous: 'rework' }
+  // Lists don't contain the inspection that follows a cleaning.
+  const needsInspection = work.routineType === 'housekeeping' && !work.isUninspected && !isAdditional(work)
+  return stepOutcome(step, {
+    status: work.workStatus,
+    previous: work.previousWork?.workStatus,
+    followUp: work.followUpWork?.workStatus ?? (needsInspection ? 'waiting' : undefined),
+  })
+}
+
+/**
+ * Adds the "Do not disturb" sign to the statuses of a room, or removes it. `roomStatus` is "is_shared,dnd", for
+ * example. Without `isDnd`, the sign stays as it is.
+ */
+function withDnd(roomStatus: string, isDnd?: boolean): string {
+  const statuses = roomStatus.split(',').filter(Boolean)
+  const hasSign = isDnd ?? statuses.includes('dnd')
+  const otherStatuses = statuses.filter(status => status !== 'dnd')
+  return (hasSign ? [...otherStatuses, 'dnd'] : otherStatuses).join(',')
 }
 
 /** Returns the work as it is after the steps that the server has confirmed since this work was loaded. */
-export function withConfirmedSteps<One extends Work>(work: One): One {
-  const { since: known = 0 } = work
-  const newerSteps = pendingChanges.confirmedSteps(workKey(work.ID)).filter(({ since }) => since > known)
-  return newerSteps.reduce((before, taken) => ({ ...applyStep(before, stepOf(taken)), since: taken.since }), work)
+export function withConfirmedSteps<AnyWork extends Work>(work: AnyWork): AnyWork {
+  const loadedSince = work.since ?? 0
+  const newerSteps = pendingChanges.confirmedSteps(workKey(work.ID)).filter(({ since }) => since > loadedSince)
+  let currentWork = work
+  for (const step of newerSteps) currentWork = { ...applyStep(currentWork, stepOf(step)), since: step.since }
+  return currentWork
 }
 
 /** Returns the work as it will be after the steps that are still queued on this device. */
-export const withPendingSteps = <One extends Work>(work: One): One =>
-  pendingChanges.ofPage(workKey(work.ID)).map(stepOf).reduce(applyStep, work)
+export function withPendingSteps<AnyWork extends Work>(work: AnyWork): AnyWork {
+  let currentWork = work
+  for (const change of pendingChanges.ofPage(workKey(work.ID))) currentWork = applyStep(currentWork, stepOf(change))
+  return currentWork
+}

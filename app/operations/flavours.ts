@@ -9,10 +9,11 @@ import type { Flavour } from '@api/operations/works/rooms.ts'
 /** Base path of the routes for housekeeping or preventive maintenance. */
 export const flavourPath = (flavour: Flavour) => (flavour === 'ppm' ? '/ppm' : '/housekeeping')
 
-export const flavourTitle = (flavour: Flavour): string =>
-  flavour === 'ppm'
-    ? lang.t('Preventive maintenance', 'repairs')
-    : currentGlobals.value?.wording?.housekeeping || lang.t('Housekeeping', 'housekeeping')
+export function flavourTitle(flavour: Flavour): string {
+  if (flavour === 'ppm') return lang.t('Preventive maintenance', 'repairs')
+  // Hotels can have their own name for housekeeping.
+  return currentGlobals.value?.wording?.housekeeping || lang.t('Housekeeping', 'housekeeping')
+}
 
 /** Label of the search field for rooms or assets. */
 export const searchLabel = (flavour: Flavour): string =>
@@ -28,12 +29,10 @@ export const knowsGuests = (quorlID: Id) => hasValue(quorls.get()?.[quorlID]?.kn
 
 /** The hotels in which the user has access to housekeeping or maintenance. */
 export const quorlsWithFlavour = (flavour: Flavour) =>
-  membership
-    .getSortedQuorls()
-    .filter(
-      ({ ID }) =>
-        membership.hasProduct(flavour, ID) && mayInQuorl(flavour, ID, 'read', 'readOther', 'manage', 'administrate'),
-    )
+  membership.getSortedQuorls().filter(({ ID }) => {
+    const hasAccess = mayInQuorl(flavour, ID, 'read', 'readOther', 'manage', 'administrate')
+    return hasAccess && membership.hasProduct(flavour, ID)
+  })
 
 /** Whether the user may see everybody's work. */
 export const canSeeAllWork = (flavour: Flavour, quorlID: Id) =>

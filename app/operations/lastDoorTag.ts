@@ -2,14 +2,18 @@ import type { ScannedTag } from '@/device/tags.ts'
 
 const maxAgeMs = 60_000
 
-let passed: { tag: ScannedTag; time: number } | undefined
+let lastScan: { tag: ScannedTag; time: number } | undefined
 
 /** The tag that was just scanned at a door, so that the room's page doesn't ask for another scan. */
 export const lastDoorTag = {
-  pass: (tag: ScannedTag) => void (passed = { tag, time: Date.now() }),
+  pass(tag: ScannedTag) {
+    lastScan = { tag, time: Date.now() }
+  },
+  /** Returns the tag if it was scanned within the last minute. Only one page can take it. */
   take(): ScannedTag | undefined {
-    const taken = passed && Date.now() - passed.time < maxAgeMs ? passed.tag : undefined
-    passed = undefined
-    return taken
+    const scan = lastScan
+    lastScan = undefined
+    const isRecent = scan && Date.now() - scan.time < maxAgeMs
+    return isRecent ? scan.tag : undefined
   },
 }

@@ -11,31 +11,31 @@ import { assetConfiguration, prefetchReadings } from './assets/assets.ts'
 import { prefetchLatestWorks } from './assets/assetWorks.ts'
 import { labelIDsOf } from './workTexts.ts'
 
-const details = 'housekeeping/work/details'
+const detailsPath = 'housekeeping/work/details'
 
 /**
  * Serializes the data of a work that may change while its assignee is on the way to the room. If it differs from that
  * of the cached work, the cache is outdated.
  */
-const fingerprintOf = (work: WorkGroup | WorkDetails) =>
-  JSON.stringify([
-    Number(work.userID),
-    work.workUnit.roomStatus,
-    ...[work.since, work.priority, work.eta, work.etd, work.commentCount].map(one => one ?? null),
-    labelIDsOf(work).map(Number).toSorted(),
-  ])
+function fingerprintOf(work: WorkGroup | WorkDetails): string {
+  const { userID, workUnit, since, priority, eta, etd, commentCount } = work
+  const labelIDs = labelIDsOf(work).map(Number).toSorted()
+  return JSON.stringify([Number(userID), workUnit.roomStatus, since, priority, eta, etd, commentCount, labelIDs])
+}
 
 /**
  * Rooms and assets that were prefetched since the start of the app. They are only prefetched once, because no list
  * shows whether they have changed.
  */
-const prefetched = new Set<string>()
+const prefetchedUnits = new Set<string>()
 
+/** Prefetches everything that the page of an asset shows. */
 async function prefetchAsset(assetID: string) {
-  const asset = (await prefetchIfStale<AssetAnswer>('assetManagement/detail', { assetID }))?.assets
-  if (!asset) return
-  const { ID, quorlID, assetTypeID } = asset
+  const answer = await prefetchIfStale<AssetAnswer>('assetManagement/detail', { assetID })
+  if (!answer?.assets) return
+  const { ID, quorlID, assetTypeID } = answer.assets
   await prefetchReadings(ID)
+  // The asset can also be opened by scanning one of its tags.
   const subject = { quorlID, objID: ID, objType: 'asset' }
   const tags = await prefetchIfStale<SmartTagsAnswer>('mobileTags/listTagsByObject', subject)
   for (const { typeName: type, code } of tags?.listTags ?? []) await prefetchIfStale('mobileTags/get', { type, code })
@@ -44,22 +44,28 @@ async function prefetchAsset(assetID: string) {
   await Promise.all([assetTypes.ready(), assetConfiguration.ready()])
 }
 
-export const cachedWork = (workID: string) => ajax(details).getStored<WorkDetailAnswer>({ workID })
+export const cachedWork = (workID: string) => ajax(detailsPath).getStored<WorkDetailAnswer>({ workID })
 
 /**
  * Prefetches a work item, so that it opens offline. For the user's own work, this includes the asset, the minibar and
  * the meters.
  */
-export async function prefetchWork(one: WorkGroup) {
-  const workID = String(one.ID)
-  const cached = cachedWork(workID)?.work
-  if (!cached || fingerprintOf(cached) !== fingerprintOf(one)) await prefetch(details, { workID })
-  const { ID, type, objID } = one.workUnit
-  if (prefetched.has(String(ID)) || !sameId(one.userID, user.get()?.ID)) return
+export async function prefetchWork(listedWork: WorkGroup) {
+  const workID = String(listedWork.ID)
+  const previousDetails = cachedWork(workID)?.work
+  const isCurrent = previousDetails && fingerprintOf(previousDetails) === fingerprintOf(listedWork)
+  if (!isCurrent) await prefetch(detailsPath, { workID })
+
+  const { type, objID } = listedWork.workUnit
+  const unitID = String(listedWork.workUnit.ID)
+  const isOwn = sameId(listedWork.userID, user.get()?.ID)
+  if (!isOwn || prefetchedUnits.has(unitID)) return
+
   if (type === 'asset') await prefetchAsset(String(objID))
-  else if (cachedWork(workID)?.hasMinibar) await prefetch('minibar/searchMinibar', { unitID: String(ID) })
-  const works = Object.values(cachedWork(workID)?.work?.works ?? {})
-  const quests = works.flatMap(({ checklist }) => checklist?.quests ?? [])
+  else if (cachedWork(workID)?.hasMinibar) await prefetch('minibar/searchMinibar', { unitID })
+
+  const entries = Object.values(cachedWork(workID)?.work?.works ?? {})
+  const quests = entries.flatMap(({ checklist }) => checklist?.quests ?? [])
   for (const meter of metersOf(quests)) await prefetchReadings(meter.ID)
-  prefetched.add(String(ID))
+  prefetchedUnits.add(unitID)
 }

@@ -21,8 +21,11 @@ interface SetupPlace {
   flavour: Flavour
 }
 
-const phraseText = (phrase?: Phrase) =>
-  phrase ? (phrase.isFixed ? phrase.text : lang.t(phrase.text, 'housekeeping')) : ''
+function phraseText(phrase?: Phrase): string {
+  if (!phrase) return ''
+  // Some hotels prefer the English term.
+  return phrase.isFixed ? phrase.text : lang.t(phrase.text, 'housekeeping')
+}
 
 const labelHints: Partial<Record<LabelRole, () => string>> = {
   refresh: () =>
@@ -41,38 +44,45 @@ export const etaToString = (minutes: number): string => getTimeText(dayToDate(0,
 export function createOperationsConfig(state: SetupState) {
   const { routines, labels, settings, defaultColors, dailySetupSteps } = state
   const { basicSettings, wording, colorSettings, creditsWording } = settings
-  const active = (type: string) => routines.findLast(one => one.type === type && one.enabled === '1')
-  const config = { wording, inspects: Boolean(active('inspection')) }
+  const findActiveRoutine = (type: string) =>
+    routines.findLast(routine => routine.type === type && routine.enabled === '1')
+  const cleaningRoutine = findActiveRoutine('housekeeping')
+  const inspectionRoutine = findActiveRoutine('inspection')
+  const inspects = Boolean(inspectionRoutine)
+  /** What the texts depend on. */
+  const terms = { wording, inspects }
 
   return {
     routines,
     labels,
     dailySteps: dailySetupSteps,
     basicSettings,
-    inspects: config.inspects,
+    /** Whether rooms are inspected after cleaning. */
+    inspects,
     /** Colours by status. The hotel's own colours override the defaults. */
     colors: { ...defaultColors, ...colorSettings },
     /** Only colours that the hotel has changed. */
     ownColors: colorSettings,
-    defaultHousekeepingRoutine: active('housekeeping'),
-    defaultInspectionRoutine: active('inspection'),
-    getRoutineByID: (ID: Id) => routines.find(one => sameId(one.ID, ID)),
-    getLabelByID: (ID: Id): HousekeepingLabel | undefined => labels.find(one => sameId(one.ID, ID)),
-    getActiveAvailableLabels: () => labels.filter(one => one.activationStatus === 'activated'),
+    defaultHousekeepingRoutine: cleaningRoutine,
+    defaultInspectionRoutine: inspectionRoutine,
+    getRoutineByID: (ID: Id) => routines.find(routine => sameId(routine.ID, ID)),
+    getLabelByID: (ID: Id): HousekeepingLabel | undefined => labels.find(label => sameId(label.ID, ID)),
+    getActiveAvailableLabels: () => labels.filter(label => label.activationStatus === 'activated'),
 
     /**
      * Returns the status of a work as text. For inactive work in a closed room, this is the reason why the room is
      * closed.
      */
     translateWorkStatusToText(work: StatedWork) {
-      const closed = work.workStatus === 'inactive' && closedReason(work.workUnit ?? {})
-      return phraseText(closed ? roomWordPhrase(closed, config) : workStatusPhrase(work, config))
+      const reasonForClosing = work.workStatus === 'inactive' && closedReason(work.workUnit ?? {})
+      return phraseText(reasonForClosing ? roomWordPhrase(reasonForClosing, terms) : workStatusPhrase(work, terms))
     },
     translateSettingConditionToText: (condition: Condition) => phraseText(conditionPhrase(condition, wording)),
-    translateWorkUnitStatus: (word: string) => phraseText(roomWordPhrase(word, config)),
+    translateWorkUnitStatus: (word: string) => phraseText(roomWordPhrase(word, terms)),
     translateWorkUnitStatusToText: (unit: Partial<RoomStates>) =>
-      lang.list(roomStatusPhrases(unit, config).map(phraseText)),
-    getAvailableHousekeepingStati: () => settableStatuses(config.inspects),
+      lang.list(roomStatusPhrases(unit, terms).map(phraseText)),
+    getAvailableHousekeepingStati: () => settableStatuses(inspects),
+    /** Returns the hotel's word for credits. With `capital`, for the beginning of a line. */
     getCreditsWording(capital = false): string {
       const word = creditsWording || 'credits'
       const term = capital ? ucfirst(word) : word
@@ -83,7 +93,10 @@ export function createOperationsConfig(state: SetupState) {
 
 export type OperationsConfig = ReturnType<typeof createOperationsConfig>
 
-export const getTooltipForLabel = ({ role }: Pick<HousekeepingLabel, 'role'>) => (role && labelHints[role]?.()) ?? ''
+export function getTooltipForLabel({ role }: Pick<HousekeepingLabel, 'role'>): string {
+  if (!role) return ''
+  return labelHints[role]?.() ?? ''
+}
 
 interface Setup {
   config: ComputedRef<OperationsConfig | undefined>
@@ -132,15 +145,15 @@ events.on('cacheUpdated', ({ data: { names } }) => {
 /** Loads the configuration of a hotel for a component. `config` is undefined until then. */
 export function useOperationsConfig(place: MaybeRefOrGetter<SetupPlace | undefined>) {
   const setup = computed(() => {
-    const params = toValue(place)
-    return params && setupOf(params)
+    const currentPlace = toValue(place)
+    return currentPlace && setupOf(currentPlace)
   })
   watch(
     setup,
-    (shown, _before, whenOver) => {
-      if (!shown) return
-      shown.screens++
-      whenOver(() => shown.screens--)
+    (usedSetup, _previousSetup, onCleanup) => {
+      if (!usedSetup) return
+      usedSetup.screens++
+      onCleanup(() => usedSetup.screens--)
     },
     // Synchronous, so that no configuration is removed just before another component uses it.
     { immediate: true, flush: 'sync' },

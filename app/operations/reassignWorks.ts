@@ -5,9 +5,11 @@ import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { chooseOption } from '@/ui/dialogs/chooseOption.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
+import type { DialogButton } from '@/ui/dialogs/ConfirmModal.vue'
 import { hasValue, type Answer, type Id } from '@api/common.ts'
 import type { StartedWorks, PassOnRequest, WorkGroup } from '@api/operations/works/records.ts'
 import type { Flavour } from '@api/operations/works/rooms.ts'
+import { includesId } from './includesId.ts'
 import type { OperationsConfig } from './qvFinishSetup.ts'
 import { unitName } from './workTexts.ts'
 
@@ -25,22 +27,37 @@ interface Candidate {
 
 /** Returns the users who are available on that day and can do the work, those with the most free credits first. */
 async function loadCandidates(
-  { ID, ...work }: WorkToAssign,
+  { ID, quorlID, date: day, routineID }: WorkToAssign,
   flavour: Flavour,
   config: OperationsConfig,
 ): Promise<Candidate[]> {
   if (flavour === 'ppm' && hasValue(config.basicSettings.preAssignment)) {
     type Recipients = { possibleRecipients: { ID: Id }[] }
     const { possibleRecipients } = await ajax(`ppm/workGroups/${ID}/possibleRecipients`).get<Recipients>()
-    return possibleRecipients.map(one => ({ userID: one.ID }))
+    return possibleRecipients.map(user => ({ userID: user.ID }))
   }
-  const { quorlID, date: day, routineID } = work
   type Credits = Record<'creditsCapacity' | 'creditsAssigned', Record<string, number>>
-  const params = { quorlID, day, routineID }
-  const { result } = await ajax('housekeeping/work/userCredits.json').post<{ result: Credits }>(params)
-  return Object.entries(result.creditsCapacity)
-    .map(([userID, capacity]) => ({ userID, capacity, assigned: result.creditsAssigned[userID] ?? 0 }))
-    .sort((a, b) => b.capacity - b.assigned - (a.capacity - a.assigned))
+  const { result } = await ajax('housekeeping/work/userCredits.json').post<{ result: Credits }>({
+    quorlID,
+    day,
+    routineID,
+  })
+  const candidates = Object.entries(result.creditsCapacity).map(([userID, capacity]) => ({
+    userID,
+    capacity,
+    assigned: result.creditsAssigned[userID] ?? 0,
+  }))
+  return candidates.sort((a, b) => b.capacity - b.assigned - (a.capacity - a.assigned))
+}
+
+/** Returns the name of a candidate, and their credits: "Ann Lee · 20 of 80 credits". */
+function candidateText({ userID, capacity, assigned }: Candidate, config: OperationsConfig): string {
+  const parts = [people.fromName(userID), people.distinguishingText(userID)]
+  if (capacity !== undefined) {
+    const amounts = { '%assigned': lang.amount(assigned!), '%capacity': lang.amount(capacity) }
+    parts.push(`${lang.t('%assigned of %capacity', 'housekeeping', amounts)} ${config.getCreditsWording()}`)
+  }
+  return parts.filter(Boolean).join(' · ')
 }
 
 /** Lets the user choose another assignee for these works. Returns whether somebody else has them now. */
@@ -50,80 +67,68 @@ export async function reassignWorks(
   flavour: Flavour,
   config: OperationsConfig,
 ): Promise<boolean> {
-  const hasAll = (userID: Id) => works.every(work => sameId(work.userID, userID))
-  const candidates = (await loadCandidates(works[0]!, flavour, config)).filter(({ userID }) => !hasAll(userID))
+  const allCandidates = await loadCandidates(works[0]!, flavour, config)
+  const hasAllWorks = (userID: Id) => works.every(work => sameId(work.userID, userID))
+  const candidates = allCandidates.filter(({ userID }) => !hasAllWorks(userID))
   if (!candidates.length) {
     await confirmModal.showMessage({ headline, text: lang.t('There is nobody else to do this work.', 'housekeeping') })
     return false
   }
-  const credits = config.getCreditsWording()
   const userID = await chooseOption(
     headline,
-    candidates.map(({ userID, capacity, assigned }) => ({
-      value: userID,
-      text: [
-        people.fromName(userID),
-        people.distinguishingText(userID),
-        capacity !== undefined &&
-          `${lang.t('%assigned of %capacity', 'housekeeping', { '%assigned': lang.amount(assigned!), '%capacity': lang.amount(capacity) })} ${credits}`,
-      ]
-        .filter(Boolean)
-        .join(' · '),
-    })),
+    candidates.map(candidate => ({ value: candidate.userID, text: candidateText(candidate, config) })),
   )
   if (!userID) return false
-  return reassign(works, { userID, keepBegun: true }, (begun, all) => askAboutStarted(begun, all, headline, config))
+  return reassign(works, { userID, keepBegun: true }, (startedWorks, otherWorks) =>
+    askAboutStarted(startedWorks, otherWorks, headline, config),
+  )
 }
 
 type StartedWorkChoice = 'all' | 'others' | undefined
 
+/**
+ * Assigns the works to another user. If somebody has started some of them, `askAboutWorks` decides whether to reassign
+ * all works, only the others, or none. Returns whether any work was reassigned.
+ */
 async function reassign(
   works: WorkToAssign[],
-  to: Pick<PassOnRequest, 'userID' | 'keepBegun'>,
-  ask: (begun: WorkGroup[], works: WorkToAssign[]) => Promise<StartedWorkChoice>,
+  assignment: Pick<PassOnRequest, 'userID' | 'keepBegun'>,
+  askAboutWorks: (startedWorks: WorkGroup[], otherWorks: WorkToAssign[]) => Promise<StartedWorkChoice>,
 ): Promise<boolean> {
   const workID = works.length > 1 ? works.map(({ ID }) => ID) : works[0]!.ID
-  const request: PassOnRequest = { workID, ...to }
+  const request: PassOnRequest = { workID, ...assignment }
   try {
     await ajax('housekeeping/work/passOnWork').change<Answer>(request)
     return true
   } catch (failure) {
-    // Only the server knows whether somebody has started a work. Then ask the user what to do with it.
-    const { begun } = errorBody<StartedWorks>(failure)
-    if (!begun) throw failure
-    const choice = await ask(begun, works)
-    if (!choice) return false
-    return choice === 'all'
-      ? reassign(works, { ...to, keepBegun: false }, ask)
-      : reassign(without(works, begun), to, ask)
+    // Only the server knows whether somebody has started a work.
+    const { begun: startedWorks } = errorBody<StartedWorks>(failure)
+    if (!startedWorks) throw failure
+
+    const startedIDs = startedWorks.map(({ ID }) => ID)
+    const otherWorks = works.filter(({ ID }) => !includesId(startedIDs, ID))
+    const choice = await askAboutWorks(startedWorks, otherWorks)
+    if (choice === 'all') return reassign(works, { ...assignment, keepBegun: false }, askAboutWorks)
+    if (choice === 'others') return reassign(otherWorks, assignment, askAboutWorks)
+    return false
   }
 }
 
-const without = (works: WorkToAssign[], begun: WorkGroup[]) =>
-  works.filter(({ ID }) => !begun.some(one => sameId(one.ID, ID)))
-
 /** Asks whether to reassign work that has been started, too, or only the rest. */
-const askAboutStarted = (
-  begun: WorkGroup[],
-  works: WorkToAssign[],
+async function askAboutStarted(
+  startedWorks: WorkGroup[],
+  otherWorks: WorkToAssign[],
   headline: string,
   config: OperationsConfig,
-): Promise<StartedWorkChoice> =>
-  confirmModal
-    .ask<'no' | 'all' | 'others'>({
-      headline,
-      description: begun.map(work => ({
-        content: lang.labelled(
-          unitName(work.workUnit),
-          lang.list([people.fromName(work.userID), config.translateWorkStatusToText(work)]),
-        ),
-      })),
-      buttons: [
-        { id: 'no', text: lang.t('Cancel', 'api') },
-        ...(without(works, begun).length
-          ? [{ id: 'others' as const, text: lang.t('Pass on only the others', 'housekeeping') }]
-          : []),
-        { id: 'all', text: lang.t('Pass on', 'housekeeping'), kind: 'primary' },
-      ],
-    })
-    .then(answer => (answer === 'no' ? undefined : answer))
+): Promise<StartedWorkChoice> {
+  const buttons: DialogButton<'no' | 'all' | 'others'>[] = [{ id: 'no', text: lang.t('Cancel', 'api') }]
+  if (otherWorks.length) buttons.push({ id: 'others', text: lang.t('Pass on only the others', 'housekeeping') })
+  buttons.push({ id: 'all', text: lang.t('Pass on', 'housekeeping'), kind: 'primary' })
+
+  const description = startedWorks.map(work => {
+    const status = lang.list([people.fromName(work.userID), config.translateWorkStatusToText(work)])
+    return { content: lang.labelled(unitName(work.workUnit), status) }
+  })
+  const choice = await confirmModal.ask({ headline, description, buttons })
+  return choice === 'no' ? undefined : choice
+}

@@ -1,21 +1,25 @@
 import { stavoraIntent, type IntentInfos } from '@/core/pages/stavoraIntent.ts'
-import { sameId } from '@/core/text.ts'
 import { filePicker } from '@/device/filePicker.ts'
 import { queuedFile } from '@/entries/uploads/photoForForm.ts'
 import { lang } from '@/i18n/lang.ts'
 import { chooseOption } from '@/ui/dialogs/chooseOption.ts'
 import { createOffers, type CreateOffer } from '@/ui/create/createOffers.ts'
 import type { Id } from '@api/common.ts'
+import { includesId } from './includesId.ts'
 
 const commonIntents = ['create_repair', 'create_guest', 'create_task', 'create_walk', 'create_inspection']
-const rank = ({ intent }: CreateOffer) => commonIntents.indexOf(intent!) + 1 || commonIntents.length + 1
+/** Position in the list. Kinds that aren't common come last. */
+function rankOf({ intent }: CreateOffer): number {
+  const index = commonIntents.indexOf(intent!)
+  return index >= 0 ? index : commonIntents.length
+}
 
 /** Returns the entries that the user may create about a location, the most common kinds first. */
-export const createOffersFor = (quorlID: Id): CreateOffer[] =>
-  createOffers
-    .flatMap(offer => offer())
-    .filter(({ intent, quorlIDs }) => intent && quorlIDs.some(ID => sameId(ID, quorlID)))
-    .sort((a, b) => rank(a) - rank(b))
+export function createOffersFor(quorlID: Id): CreateOffer[] {
+  const allOffers = createOffers.flatMap(getOffers => getOffers())
+  const offersHere = allOffers.filter(({ intent, quorlIDs }) => intent && includesId(quorlIDs, quorlID))
+  return offersHere.sort((a, b) => rankOf(a) - rankOf(b))
+}
 
 /**
  * Lets the user report something at a location: takes a photo if the device has a camera, and asks for the kind of

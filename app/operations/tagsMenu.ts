@@ -9,13 +9,13 @@ import { mdiNfcVariant } from '@mdi/js'
 export const tagQuorls = () => quorls.getArray().filter(({ ID }) => rights.hasAccess(ID, 'tag', 'edit'))
 
 /** Menu item for users who may set up tags. */
-export const tagsMenu = (): MoreItem[] =>
-  tagQuorls().length
-    ? [
-        {
-          text: lang.t('Write smart tags', 'mobileTags'),
-          icon: mdiNfcVariant,
-          run: () => router.push('/mobileTagMultiCreate'),
-        },
-      ]
-    : []
+export function tagsMenu(): MoreItem[] {
+  if (!tagQuorls().length) return []
+  return [
+    {
+      text: lang.t('Write smart tags', 'mobileTags'),
+      icon: mdiNfcVariant,
+      run: () => router.push('/mobileTagMultiCreate'),
+    },
+  ]
+}

@@ -24,26 +24,40 @@ export function useHotelDay(flavour: Flavour, offered = quorlsWithFlavour) {
   const { path } = route
 
   const quorls = computed(() => offered(flavour))
-  const query = computed((last?: Record<string, unknown>) => (last && route.path !== path ? last : { ...route.query }))
-  const day = computed((): Day => {
-    const parsed = toDate(query.value.day as string)
-    return parsed ? dateToDay(parsed) : today(quorlID.value)
+  /** The parameters of this page. When the user leaves it, they stay as they were, until the page is gone. */
+  const query = computed((previousQuery?: Record<string, unknown>) => {
+    const isLeaving = route.path !== path
+    return previousQuery && isLeaving ? previousQuery : { ...route.query }
   })
+  const day = computed((): Day => {
+    const date = toDate(query.value.day as string)
+    return date ? dateToDay(date) : today(quorlID.value)
+  })
+  /** The hotel in the address, or else the one that was selected last, or the default one. */
   const quorlID = computed((): Id => {
-    const candidates = [query.value.selectedQuorl, lastQuorl.value, currentGlobals.value?.housekeepingQuorlID] as Id[]
-    const found = candidates.flatMap(ID => quorls.value.find(one => sameId(one.ID, ID)) ?? [])
-    return (found[0] ?? quorls.value[0])?.ID ?? currentGlobals.value?.ID ?? 0
+    const preferredIDs = [query.value.selectedQuorl, lastQuorl.value, currentGlobals.value?.housekeepingQuorlID]
+    for (const preferredID of preferredIDs as (Id | undefined)[]) {
+      const preferredQuorl = quorls.value.find(({ ID }) => sameId(ID, preferredID))
+      if (preferredQuorl) return preferredQuorl.ID
+    }
+    return quorls.value[0]?.ID ?? currentGlobals.value?.ID ?? 0
   })
 
   const isToday = computed(() => day.value === today(quorlID.value))
 
+  /** Changes the day, the hotel or other parameters in the address of the page. */
   function go(changes: { day?: Day; quorlID?: Id; [name: string]: unknown }) {
-    const { day: wanted, quorlID: chosen, ...others } = changes
-    if (chosen !== undefined) lastQuorl.value = chosen
-    const next: LocationQueryRaw = { ...(query.value as LocationQueryRaw), ...(others as LocationQueryRaw) }
-    if (wanted !== undefined) next.day = wanted === today(quorlID.value) ? undefined : toSeconds(dayToDate(wanted))
-    if (chosen !== undefined) next.selectedQuorl = String(chosen)
-    return router.replace({ query: next })
+    const { day: newDay, quorlID: newQuorlID, ...otherParams } = changes
+    if (newQuorlID !== undefined) lastQuorl.value = newQuorlID
+
+    const newQuery: LocationQueryRaw = { ...(query.value as LocationQueryRaw), ...(otherParams as LocationQueryRaw) }
+    if (newDay !== undefined) {
+      // Without a day in the address, the page shows the current day, and moves on to the next one at midnight.
+      const isCurrentDay = newDay === today(quorlID.value)
+      newQuery.day = isCurrentDay ? undefined : toSeconds(dayToDate(newDay))
+    }
+    if (newQuorlID !== undefined) newQuery.selectedQuorl = String(newQuorlID)
+    return router.replace({ query: newQuery })
   }
 
   return {

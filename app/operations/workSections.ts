@@ -19,21 +19,26 @@ export interface WorkSection {
 /** Other work, such as evening service, comes after cleaning and inspection. */
 const routineOrder = ['housekeeping', 'inspection', '']
 
+/** Returns the section of a room's work, such as "Housekeeping (mine)". */
 export function sectionOfRoom(work: WorkGroup, config: OperationsConfig | undefined): WorkSection {
-  const { quorlID, userID, routineType, routineID } = work
+  const { quorlID, userID, routineType } = work
+  // The list contains only the user's own work and unassigned work.
   const isOwn = Boolean(Number(userID))
-  const names: Record<string, string> = {
-    housekeeping: lang.t('Housekeeping', 'housekeeping'),
-    inspection: lang.t('Inspection', 'housekeeping'),
-  }
-  const name = config?.getRoutineByID(routineID)?.name
+  const orderedType = routineOrder.includes(routineType) ? routineType : ''
   return {
     quorlID,
-    text: names[routineType] ?? (name ? lang.t(name, 'housekeeping') : routineType),
+    text: routineText(work, config),
     whose: isOwn ? lang.t('(mine)', 'housekeeping') : lang.t('(all)', 'housekeeping'),
     isOwn,
-    rank: `${routineOrder.indexOf(routineOrder.includes(routineType) ? routineType : '')} ${routineType}`,
+    rank: `${routineOrder.indexOf(orderedType)} ${routineType}`,
   }
+}
+
+function routineText({ routineType, routineID }: WorkGroup, config: OperationsConfig | undefined): string {
+  if (routineType === 'housekeeping') return lang.t('Housekeeping', 'housekeeping')
+  if (routineType === 'inspection') return lang.t('Inspection', 'housekeeping')
+  const name = config?.getRoutineByID(routineID)?.name
+  return name ? lang.t(name, 'housekeeping') : routineType
 }
 
 /**
@@ -54,35 +59,39 @@ export function sectionOfMaintenance(
   return { quorlID, text: name, whose: `(${whose})`, isOwn, rank: name }
 }
 
-const nameOf = ({ quorlID, text, whose }: WorkSection) => JSON.stringify([quorlID, text, whose])
+/** Identifies a section. */
+const keyOf = ({ quorlID, text, whose }: WorkSection) => JSON.stringify([quorlID, text, whose])
 
 /**
  * Sorts work items into sections: the selected hotel first, and in each hotel the user's own work before unassigned
  * work.
  */
 export function groupIntoSections(works: WorkGroup[], sectionOf: (work: WorkGroup) => WorkSection, quorlIDs: Id[]) {
-  const sections = new Map<string, WorkSection>()
-  const names = new Map<WorkGroup, string>()
+  const groups = new Map<string, { section: WorkSection; works: WorkGroup[] }>()
+  const sectionKeys = new Map<WorkGroup, string>()
   for (const work of works) {
     const section = sectionOf(work)
-    const name = nameOf(section)
-    sections.set(name, sections.get(name) ?? section)
-    names.set(work, name)
+    const key = keyOf(section)
+    const group = groups.get(key) ?? { section, works: [] }
+    groups.set(key, group)
+    group.works.push(work)
+    sectionKeys.set(work, key)
   }
+
   const quorlIndex = ({ quorlID }: WorkSection) => quorlIDs.findIndex(ID => sameId(ID, quorlID))
-  const order = [...sections.entries()]
-    .sort(
-      ([, a], [, b]) =>
-        quorlIndex(a) - quorlIndex(b) ||
-        Number(b.isOwn) - Number(a.isOwn) ||
-        (a.rank < b.rank ? -1 : a.rank > b.rank ? 1 : 0),
-    )
-    .map(([name]) => name)
-  const rank = new Map(order.map((name, at) => [name, at]))
+  function compareSections(a: WorkSection, b: WorkSection): number {
+    const quorlDifference = quorlIndex(a) - quorlIndex(b)
+    if (quorlDifference) return quorlDifference
+    if (a.isOwn !== b.isOwn) return a.isOwn ? -1 : 1
+    if (a.rank === b.rank) return 0
+    return a.rank < b.rank ? -1 : 1
+  }
+  const sortedGroups = [...groups.values()].sort((a, b) => compareSections(a.section, b.section))
   return {
     /** The work items, sorted by section. */
-    works: works.toSorted((a, b) => rank.get(names.get(a)!)! - rank.get(names.get(b)!)!),
-    nameOf: (work: WorkGroup) => names.get(work) ?? '',
-    sectionOf: (name: string) => sections.get(name),
+    works: sortedGroups.flatMap(group => group.works),
+    /** Returns the key of the section that contains the work. */
+    nameOf: (work: WorkGroup) => sectionKeys.get(work) ?? '',
+    sectionOf: (key: string) => groups.get(key)?.section,
   }
 }

@@ -5,5 +5,6 @@ export function statesOfRoutine(type: string): WorkStatus[] {
   if (type === 'housekeeping') {
     return ['waiting', 'delay', 'open', 'in_progress', 'inspection_pending', 'rework', 'failed', 'done']
   }
-  return type === 'inspection' ? ['waiting', 'open', 'in_progress', 'done'] : ['open', 'in_progress', 'done']
+  if (type === 'inspection') return ['waiting', 'open', 'in_progress', 'done']
+  return ['open', 'in_progress', 'done']
 }

@@ -24,20 +24,19 @@ export const workRef = ({ ID, workUnit }: Pick<WorkDetails, 'ID' | 'workUnit'>) 
 export const workKey = (workID: Id) => `work ${workID}`
 
 /** Name of the room, or else of its location. */
-export const unitName = ({ name, type, objID }: Pick<WorkUnit, 'name' | 'type' | 'objID'>): string =>
-  name || (type === 'location' && roomLocations.find(objID)?.name) || ''
+export function unitName({ name, type, objID }: Pick<WorkUnit, 'name' | 'type' | 'objID'>): string {
+  if (name || type !== 'location') return name || ''
+  return roomLocations.find(objID)?.name || ''
+}
 
 /**
  * Returns the location for an entry that is created from a work item: the room, or the asset's location with the
  * asset's name.
  */
-export const unitLocation = ({
-  name,
-  type,
-  objID,
-  locationID,
-}: WorkUnit): Pick<IntentInfos, 'locationID' | 'locExtra' | 'locName'> =>
-  type === 'location' ? { locationID: objID, locName: name } : { locationID, locExtra: name }
+export function unitLocation(unit: WorkUnit): Pick<IntentInfos, 'locationID' | 'locExtra' | 'locName'> {
+  const { name, type, objID, locationID } = unit
+  return type === 'location' ? { locationID: objID, locName: name } : { locationID, locExtra: name }
+}
 
 const statusTones: Record<WorkStatus, Tone> = {
   open: 'open',
@@ -57,41 +56,46 @@ const statusTones: Record<WorkStatus, Tone> = {
  * Returns the colour for the status of a work item. A room that waits for its inspection is clean, so it counts as
  * done.
  */
-export const toneOf = ({ workStatus, routineType }: Pick<WorkGroup, 'workStatus' | 'routineType'>): Tone =>
-  workStatus === 'open' && routineType === 'inspection' ? 'done' : statusTones[workStatus]
+export function toneOf({ workStatus, routineType }: Pick<WorkGroup, 'workStatus' | 'routineType'>): Tone {
+  const waitsForInspection = workStatus === 'open' && routineType === 'inspection'
+  return waitsForInspection ? 'done' : statusTones[workStatus]
+}
 
 /** Returns as text why a room is cleaned, and when its guest leaves. The next arrival is shown elsewhere in the row. */
 export function casesText(
-  {
-    conditions,
-    workStatus,
-    previousWorkID,
-    etd,
-  }: Pick<WorkGroup, 'conditions' | 'workStatus' | 'previousWorkID' | 'etd'>,
+  work: Pick<WorkGroup, 'conditions' | 'workStatus' | 'previousWorkID' | 'etd'>,
   config?: Pick<OperationsConfig, 'translateSettingConditionToText'>,
 ): string {
-  const shownConditions = conditions.length > 1 ? conditions.filter(one => one !== 'checkin') : conditions
+  const { conditions, workStatus, previousWorkID, etd } = work
+  const shownConditions = conditions.length > 1 ? conditions.filter(condition => condition !== 'checkin') : conditions
+  // Work with a previous one waits for that, not for the guest.
   const waitsForGuest = workStatus === 'waiting' && !Number(previousWorkID)
-  const until = waitsForGuest && etd !== undefined ? ` ${etaToString(etd)}` : ''
-  return lang.list(
-    shownConditions.map(
-      one => `${config?.translateSettingConditionToText(one) ?? ''}${one === 'checkout' ? until : ''}`,
-    ),
-  )
+  const texts = shownConditions.map(condition => {
+    const text = config?.translateSettingConditionToText(condition) ?? ''
+    const showsTime = condition === 'checkout' && waitsForGuest && etd !== undefined
+    return showsTime ? `${text} ${etaToString(etd)}` : text
+  })
+  return lang.list(texts)
 }
 
 /** Returns the original date of postponed maintenance as text. */
-export const dueText = ({ dueSince }: Pick<WorkGroup, 'dueSince'>): string =>
-  dueSince ? lang.t('Due: %date', 'tasks', { '%date': getDateText(getDateFromText(dueSince) || null) }) : ''
+export function dueText({ dueSince }: Pick<WorkGroup, 'dueSince'>): string {
+  if (!dueSince) return ''
+  const date = getDateText(getDateFromText(dueSince) || null)
+  return lang.t('Due: %date', 'tasks', { '%date': date })
+}
 
 /** Returns the IDs of a work item's labels without duplicates. */
-export const labelIDsOf = ({ works }: { works: Partial<Record<Condition, Pick<WorkEntry, 'workLabels'>>> }) => [
-  ...new Set(Object.values(works).flatMap(({ workLabels }) => workLabels.map(({ labelID }) => labelID))),
-]
+export function labelIDsOf({ works }: { works: Partial<Record<Condition, Pick<WorkEntry, 'workLabels'>>> }): Id[] {
+  const workLabels = Object.values(works).flatMap(entry => entry.workLabels)
+  return [...new Set(workLabels.map(({ labelID }) => labelID))]
+}
 
 /** Whether the front desk has left notes about the room or its guest. */
 export const hasNotes = ({ works }: Pick<WorkGroup, 'works'>): boolean =>
   Object.values(works).some((entry: Pick<WorkEntry, 'condition' | 'fromUnitStatus'>) => {
+    // Leave out the notes about guests who depart.
+    if (entry.condition === 'checkout') return false
     const { text, guestNotes } = entry.fromUnitStatus?.custom ?? {}
-    return entry.condition !== 'checkout' && Boolean(text || guestNotes)
+    return Boolean(text || guestNotes)
   })

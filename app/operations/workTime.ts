@@ -21,16 +21,23 @@ export type WorkTimeButton = Pick<WorkTimeRequest, 'type' | 'state'>
 export const workTimesKey = 'work times'
 
 /** Adds the start and end times that are still queued on this device. */
-export function withPendingTimes(entries: WorkTimeEntry[]): WorkTimeEntry[] {
-  const queued = pendingChanges.ofPage(workTimesKey).map(({ body }) => body as WorkTimeRequest)
-  return queued.reduce((times, { type, state, createTime: time = 0 }) => {
-    if (state === 'start') return [...times, { type, userID: 0, startTime: time }]
-    const isEnded = (one: WorkTimeEntry) => !one.endTime && (one.type === type || type === 'work')
-    return times.map(one => (isEnded(one) ? { ...one, endTime: time } : one))
-  }, entries)
+export function withPendingTimes(storedEntries: WorkTimeEntry[]): WorkTimeEntry[] {
+  let entries = storedEntries
+  for (const { body } of pendingChanges.ofPage(workTimesKey)) {
+    const { type, state, createTime: time = 0 } = body as WorkTimeRequest
+    entries = state === 'start' ? [...entries, { type, userID: 0, startTime: time }] : endEntries(entries, type, time)
+  }
+  return entries
 }
 
-const isRunning = (entries: WorkTimeEntry[], type: Kind) => entries.some(one => one.type === type && !one.endTime)
+/** Ends the current working time or break. The end of the working time also ends a break. */
+const endEntries = (entries: WorkTimeEntry[], type: Kind, endTime: number): WorkTimeEntry[] =>
+  entries.map(entry => {
+    const isAffected = entry.type === type || type === 'work'
+    return isAffected && !entry.endTime ? { ...entry, endTime } : entry
+  })
+
+const isRunning = (entries: WorkTimeEntry[], type: Kind) => entries.some(entry => entry.type === type && !entry.endTime)
 
 /**
  * Returns the buttons for starting and ending working time and breaks, depending on which of them the hotel records.
@@ -44,29 +51,32 @@ export function timeButtons(
   const work = { type: 'work', state: isWorking ? 'end' : 'start' } as const
   const pause = { type: 'pause', state: isResting ? 'end' : 'start' } as const
   const recordsWork = hasValue(enableWorkTimeButtons)
-  if (!hasValue(enableBreakTimeButtons)) return recordsWork ? [work] : []
+  const recordsBreaks = hasValue(enableBreakTimeButtons)
+  if (!recordsBreaks) return recordsWork ? [work] : []
   if (!recordsWork) return [pause]
+  // Breaks are only possible while working, and the working time only ends after a break.
   if (!isWorking) return [work]
   return isResting ? [pause] : [pause, work]
 }
 
-export const timeButtonText = ({ type, state }: WorkTimeButton) =>
-  type === 'work'
-    ? state === 'start'
-      ? lang.t('Start work', 'housekeeping')
-      : lang.t('End work', 'housekeeping')
-    : state === 'start'
-      ? lang.t('Take a break', 'housekeeping')
-      : lang.t('End break', 'housekeeping')
+export function timeButtonText({ type, state }: WorkTimeButton): string {
+  const isStart = state === 'start'
+  if (type === 'work') return isStart ? lang.t('Start work', 'housekeeping') : lang.t('End work', 'housekeeping')
+  return isStart ? lang.t('Take a break', 'housekeeping') : lang.t('End break', 'housekeeping')
+}
 
 /** Returns the checklists with queued answers that will start the work in their rooms. */
 function pendingChecklists(): string[] {
-  const startsWork = ({ apiBase: base, request }: PendingAnswer) => {
-    const work = cachedWork(String(request.item.workGroupID))?.work
-    const status = work ? withConfirmedSteps(work).workStatus : 'open'
-    return base === apiBase && (isToDo(status) || status === 'paused')
-  }
-  return [...new Set(answerStore.value.waiting.filter(startsWork).map(({ place }) => place))]
+  const startingAnswers = answerStore.value.waiting.filter(willStartWork)
+  return [...new Set(startingAnswers.map(({ place }) => place))]
+}
+
+/** Whether a queued answer is about a room where nobody is working yet. */
+function willStartWork({ apiBase: answerBase, request }: PendingAnswer): boolean {
+  if (answerBase !== apiBase) return false
+  const work = cachedWork(String(request.item.workGroupID))?.work
+  const status = work ? withConfirmedSteps(work).workStatus : 'open'
+  return isToDo(status) || status === 'paused'
 }
 
 export const loadWorkTimes = () => ajax('workTime/workTime.json').postc<OwnTimes>()
@@ -80,15 +90,15 @@ export async function setWorkTime(
   { leavesRooms }: OwnTimes,
 ): Promise<{ reloadWork?: boolean } | undefined> {
   const endsShift = button.type === 'work' && button.state === 'end' && leavesRooms
-  const isSure =
-    !endsShift ||
-    (await confirmModal.ask({
+  if (endsShift) {
+    const isSure = await confirmModal.ask({
       headline: lang.t('End work for today', 'admin'),
       text: lang.t('End work for today and transfer tasks to next shift?', 'housekeeping'),
       yes: lang.t('End work', 'admin'),
       danger: true,
-    }))
-  if (!isSure) return undefined
+    })
+    if (!isSure) return undefined
+  }
   return pendingChanges.addAndWait<Answer & { reloadWork?: boolean }>({
     path: 'workTime/workTimeSet',
     body: button,

@@ -8,78 +8,74 @@ import { quorlsWithFlavour } from './flavours.ts'
 import type { HotelDay } from './useHotelDay.ts'
 
 /** Filter for the day, with a summary even if it is today. */
-const dayFilter = ({ day: shown, isToday, go }: HotelDay): FilterField => ({
+const dayFilter = ({ day, isToday, go }: HotelDay): FilterField => ({
   params: {},
   input: () => ({
     field: { name: 'day', type: 'date', label: lang.t('Day', 'tasks') },
-    value: toSeconds(dayToDate(shown.value)),
+    value: toSeconds(dayToDate(day.value)),
     write: (value: number | null) => {
       const date = toDate(value)
       if (date) go({ day: dateToDay(date) })
       return {}
     },
   }),
-  summary: () => (isToday.value ? lang.t('Today', 'housekeeping') : getDateText(dayToDate(shown.value))),
+  summary: () => (isToday.value ? lang.t('Today', 'housekeeping') : getDateText(dayToDate(day.value))),
 })
 
-/** Filter for the hotel, if the user works in several. `all` adds the option to see them together. */
-const quorlFilter = (
-  { flavour, quorls, quorlID, go }: HotelDay,
-  all?: { isOn: boolean; set(on: boolean): void },
-): FilterField => ({
+/** The option to see the work of all hotels together. */
+interface AllQuorlsOption {
+  isOn: boolean
+  set(isOn: boolean): void
+}
+
+/** Filter for the hotel, if the user works in several. */
+const quorlFilter = ({ flavour, quorls, quorlID, go }: HotelDay, allOption?: AllQuorlsOption): FilterField => ({
   params: {},
-  input: () =>
-    quorls.value.length > 1
-      ? {
-          field: {
-            name: 'network',
-            type: 'radio',
-            label: lang.t('Network', 'tasks'),
-            options: [
-              ...(all ? [{ value: '', label: lang.t('All', 'housekeeping') }] : []),
-              ...quorls.value.map(({ ID, name }) => ({ value: String(ID), label: name })),
-            ],
-          },
-          value: all?.isOn ? '' : String(quorlID.value),
-          write: (value: string) => {
-            all?.set(!value)
-            if (value) go({ quorlID: value })
-            return {}
-          },
-        }
-      : undefined,
-  summary: () =>
-    quorlsWithFlavour(flavour).length > 1 && !all?.isOn
-      ? quorls.value.find(({ ID }) => String(ID) === String(quorlID.value))?.name
-      : undefined,
+  input() {
+    if (quorls.value.length < 2) return undefined
+    const options = quorls.value.map(({ ID, name }) => ({ value: String(ID), label: name }))
+    // The value of "All" is empty.
+    if (allOption) options.unshift({ value: '', label: lang.t('All', 'housekeeping') })
+    return {
+      field: { name: 'network', type: 'radio', label: lang.t('Network', 'tasks'), options },
+      value: allOption?.isOn ? '' : String(quorlID.value),
+      write(value: string) {
+        allOption?.set(!value)
+        if (value) void go({ quorlID: value })
+        return {}
+      },
+    }
+  },
+  summary() {
+    if (allOption?.isOn || quorlsWithFlavour(flavour).length < 2) return undefined
+    return quorls.value.find(({ ID }) => String(ID) === String(quorlID.value))?.name
+  },
 })
+
+/** The filters of a page in addition to day and hotel. */
+interface PageFilters {
+  all?: () => AllQuorlsOption
+  more: () => FilterField[]
+  texts: () => FilterParams
+  set(changes: Partial<FilterParams>): void
+  reset(): void
+}
 
 /**
  * Returns the filters for a list of work. Day and hotel aren't stored with them, because all pages with rooms share
  * these two.
  */
-export function worksFilters(
-  hotelDay: HotelDay,
-  {
-    all,
-    more = () => [],
-    texts = () => ({}),
-    set,
-    reset,
-  }: {
-    all?: () => { isOn: boolean; set(on: boolean): void }
-    more?: () => FilterField[]
-    texts?: () => FilterParams
-    set?(changes: Partial<FilterParams>): void
-    reset?(): void
-  } = {},
-): ListFilters {
+export function worksFilters(hotelDay: HotelDay, pageFilters: PageFilters): ListFilters {
+  const { all, more, texts, set, reset } = pageFilters
   return {
     fields: computed(() => [dayFilter(hotelDay), ...more(), quorlFilter(hotelDay, all?.())]),
     texts: computed(texts),
     chosen: computed(() => ({})),
-    set: changes => void (Object.keys(changes).length && set?.(changes)),
-    reset: () => reset?.(),
+    set(changes) {
+      // Day and hotel change the address themselves, and have no parameters here.
+      if (Object.keys(changes).length) set(changes)
+    },
+    reset,
     toSave: () => ({}),
     isTouched: () => true,
   }

@@ -7,13 +7,13 @@ import { mdiLabelOutline } from '@mdi/js'
 import { mayInQuorl } from '../flavours.ts'
 
 /** Menu item for managers that opens the labels. */
-export const labelsMenu = ({ quorlID, flavour }: { quorlID: Id; flavour: Flavour }): MoreItem[] =>
-  mayInQuorl(flavour, quorlID, 'manage', 'administrate')
-    ? [
-        {
-          text: lang.t('Labels', 'housekeeping'),
-          icon: mdiLabelOutline,
-          run: () => openDialog(() => import('./ManageLabelsModal.vue'), { quorlID, flavour }),
-        },
-      ]
-    : []
+export function labelsMenu({ quorlID, flavour }: { quorlID: Id; flavour: Flavour }): MoreItem[] {
+  if (!mayInQuorl(flavour, quorlID, 'manage', 'administrate')) return []
+  return [
+    {
+      text: lang.t('Labels', 'housekeeping'),
+      icon: mdiLabelOutline,
+      run: () => openDialog(() => import('./ManageLabelsModal.vue'), { quorlID, flavour }),
+    },
+  ]
+}

@@ -1,5 +1,5 @@
 import { freeTag, type TagInputItem } from '@/core/people/recipients.ts'
-import { hasValue, type Id } from '@api/common.ts'
+import { hasValue } from '@api/common.ts'
 import type {
   PmsFieldChange,
   PmsFieldItem,
@@ -25,42 +25,47 @@ export interface FieldValues {
 }
 
 const isImported = ({ syncStatus }: { syncStatus: SyncStatus }) => syncStatus !== 'noImport'
-const statusOf = (isOn: boolean): SyncStatus => (isOn ? '' : 'noImport')
+const toSyncStatus = (isIncluded: boolean): SyncStatus => (isIncluded ? '' : 'noImport')
+
+const valueChoiceOf = (value: PmsLabelLink): ValueChoice => ({
+  isImported: isImported(value),
+  labelID: Number(value.objID ?? 0),
+})
 
 export const formValuesOf = (item: PmsFieldItem): FieldValues => ({
   objType: item.objType,
   isImported: isImported(item),
   activateFilter: hasValue(item.meta?.activateFilter),
   textFilter: (item.meta?.textFilter ?? []).map(freeTag),
-  values: Object.fromEntries(
-    item.labels.map(one => [one.ID, { isImported: isImported(one), labelID: Number(one.objID ?? 0) }]),
-  ),
+  values: Object.fromEntries(item.labels.map(value => [value.ID, valueChoiceOf(value)])),
 })
 
-/**
- * Returns the changes to a field and then to its values. A value keeps its label unless the user selected another one.
- */
-export function changesOf(item: PmsFieldItem, choice: FieldValues): PmsFieldChange[] {
-  const { objType, activateFilter } = choice
-  const textFilter = choice.textFilter.map(({ name }) => name)
+/** Returns the changes to a field and then to its values. */
+export function changesOf(item: PmsFieldItem, formValues: FieldValues): PmsFieldChange[] {
+  const { objType, activateFilter } = formValues
+  const textFilter = formValues.textFilter.map(({ name }) => name)
   const { labels, ...field } = item
-  const change = (ID: Id, pmsField: PmsFieldChange['pmsField']) => ({ ID, pmsField })
-  const storedValues = formValuesOf(item).values
-  const values = labels.flatMap((value): PmsLabelLink[] => {
-    const now = choice.values[value.ID]!
-    // A field that is imported as a note has no labels.
-    const syncStatus = statusOf(now.isImported && objType !== 'qvNote')
-    const isSame = now.labelID === storedValues[value.ID]!.labelID
-    if (isSame && syncStatus === value.syncStatus && objType !== 'qvNote') return []
-    return [{ ...value, syncStatus, objID: isSame ? value.objID : now.labelID || null }]
-  })
-  return [
-    change(item.ID, {
-      ...field,
-      objType,
-      syncStatus: statusOf(choice.isImported),
-      meta: { activateFilter, textFilter },
-    }),
-    ...values.map(value => change(value.ID, value)),
-  ]
+  const changedField = {
+    ...field,
+    objType,
+    syncStatus: toSyncStatus(formValues.isImported),
+    meta: { activateFilter, textFilter },
+  }
+  const changes: PmsFieldChange[] = [{ ID: item.ID, pmsField: changedField }]
+  for (const value of labels) {
+    const changedValue = changedValueOf(value, formValues.values[value.ID]!, objType)
+    if (changedValue) changes.push({ ID: value.ID, pmsField: changedValue })
+  }
+  return changes
+}
+
+/** Returns undefined if nothing has changed. A value keeps its label unless the user selected another one. */
+function changedValueOf(value: PmsLabelLink, choice: ValueChoice, objType: PmsType): PmsLabelLink | undefined {
+  const hasSameLabel = choice.labelID === valueChoiceOf(value).labelID
+  const objID = hasSameLabel ? value.objID : choice.labelID || null
+  // A field that is imported as a note has no labels.
+  if (objType === 'qvNote') return { ...value, syncStatus: toSyncStatus(false), objID }
+  const syncStatus = toSyncStatus(choice.isImported)
+  if (hasSameLabel && syncStatus === value.syncStatus) return undefined
+  return { ...value, syncStatus, objID }
 }

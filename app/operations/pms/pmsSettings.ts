@@ -7,20 +7,20 @@ import { knowsGuests, mayInQuorl, quorlsWithFlavour } from '../flavours.ts'
 
 /** Quorls whose reservation system or stay list the user may manage. */
 export const pmsQuorls = () =>
-  quorlsWithFlavour('housekeeping').filter(
-    ({ ID }) =>
-      (knowsGuests(ID) && mayInQuorl('housekeeping', ID, 'administrate')) ||
-      (hasValue(quorls.get()?.[ID]?.hasStayList) && mayInQuorl('housekeeping', ID, 'manage')),
-  )
+  quorlsWithFlavour('housekeeping').filter(({ ID }) => {
+    const hasStayList = hasValue(quorls.get()?.[ID]?.hasStayList)
+    if (hasStayList && mayInQuorl('housekeeping', ID, 'manage')) return true
+    return knowsGuests(ID) && mayInQuorl('housekeeping', ID, 'administrate')
+  })
 
-export const pmsSettings = (): SettingsEntry[] =>
-  pmsQuorls().length
-    ? [
-        {
-          to: '/settings/pmsFields',
-          icon: mdiSwapHorizontalBold,
-          title: lang.t('Reservation system', 'housekeeping'),
-          about: lang.t('What it says about guests and rooms', 'housekeeping'),
-        },
-      ]
-    : []
+export function pmsSettings(): SettingsEntry[] {
+  if (!pmsQuorls().length) return []
+  return [
+    {
+      to: '/settings/pmsFields',
+      icon: mdiSwapHorizontalBold,
+      title: lang.t('Reservation system', 'housekeeping'),
+      about: lang.t('What it says about guests and rooms', 'housekeeping'),
+    },
+  ]
+}

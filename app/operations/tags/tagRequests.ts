@@ -45,24 +45,30 @@ interface Found extends Answer {
  * a new asset often has the name of the one that it replaced.
  */
 function fullAssetName(asset: Asset): string {
-  const states = assetBadges(asset).flatMap(({ tone, text }) => (tone === 'done' ? [] : text))
-  return [asset.name, assetLocation(asset), ...states].filter(Boolean).join(' · ')
+  // Leave out "In use", which applies to most assets.
+  const badges = assetBadges(asset).filter(({ tone }) => tone !== 'done')
+  const statuses = badges.map(({ text }) => text)
+  return [asset.name, assetLocation(asset), ...statuses].filter(Boolean).join(' · ')
 }
 
 /** Searches for the handbook articles or assets that a tag can open. Articles may also belong to the head office. */
-export async function findObjects(type: 'article' | 'asset', quorlID: Id, words: string): Promise<NamedObject[]> {
-  if (type === 'asset') {
-    const [{ assets }] = await Promise.all([
-      ajax('assetManagement/assets').post<AssetListAnswer>({ quorlID, q: words, sort: 'name' }),
-      roomLocations.ready(),
-      assetConfiguration.ready(),
-    ])
-    return assets.map(asset => ({ ID: asset.ID, name: fullAssetName(asset) }))
-  }
+export const findObjects = (type: 'article' | 'asset', quorlID: Id, words: string): Promise<NamedObject[]> =>
+  type === 'asset' ? findAssets(quorlID, words) : findArticles(words)
+
+async function findAssets(quorlID: Id, words: string): Promise<NamedObject[]> {
+  const [{ assets }] = await Promise.all([
+    ajax('assetManagement/assets').post<AssetListAnswer>({ quorlID, q: words, sort: 'name' }),
+    roomLocations.ready(),
+    assetConfiguration.ready(),
+  ])
+  return assets.map(asset => ({ ID: asset.ID, name: fullAssetName(asset) }))
+}
+
+async function findArticles(words: string): Promise<NamedObject[]> {
   const query = { q: words, type: 13, sort: 'relevance', listingObj: true }
   const { results = [] } = await ajax('sphinxSearch.json').post<Found>(query)
-  return results.map(({ ID, title, curentVersion, quorlID: place }) => ({
+  return results.map(({ ID, title, curentVersion, quorlID }) => ({
     ID,
-    name: [curentVersion?.title ?? title, quorls.nameIfSeveral(place)].filter(Boolean).join(' · '),
+    name: [curentVersion?.title ?? title, quorls.nameIfSeveral(quorlID)].filter(Boolean).join(' · '),
   }))
 }
