@@ -23,7 +23,8 @@ export function formFieldOf(field: GenericField, quorlID?: Id): FormField | fals
       // A checkbox is never required, since "No" is an answer, too.
       return { ...common, type: 'flag', required: false }
     case 'number': {
-      const [min, max] = [parseStoredNumber(meta.min), parseStoredNumber(meta.max)]
+      const min = parseStoredNumber(meta.min)
+      const max = parseStoredNumber(meta.max)
       const slider = min !== undefined && max !== undefined && !meta.hideSlider
       return { ...common, type: 'number', min, max, step: parseStoredNumber(meta.step), slider }
     }
@@ -48,7 +49,7 @@ export function formFieldOf(field: GenericField, quorlID?: Id): FormField | fals
         users: Boolean(selectUsers),
         groups: Boolean(selectGroups),
         includeInactive: Boolean(inactiveUsers),
-        exclusionStates: criteria?.map(one => (typeof one === 'string' ? one : one.key)),
+        exclusionStates: criteria?.map(criterion => (typeof criterion === 'string' ? criterion : criterion.key)),
       }
     }
     case 'tree':
@@ -56,62 +57,83 @@ export function formFieldOf(field: GenericField, quorlID?: Id): FormField | fals
     case 'post':
       return { ...common, type: 'own', component: CreateEntryField, settings: { meta } }
     case 'text':
-      return richTextInput.value && !meta.simpleTextField
-        ? { ...common, type: 'own', component: richTextInput.value }
-        : { ...common, type: 'longText' }
+      if (meta.simpleTextField || !richTextInput.value) return { ...common, type: 'longText' }
+      return { ...common, type: 'own', component: richTextInput.value }
     default:
       return { ...common, type: 'text' }
   }
 }
 
+/** A selected user, group or tree node as the server stores it, or free text instead of a node. */
 type StoredItem = { type?: string; ID?: Id; freetext?: string }
 
-function readItems(field: GenericField, text: string): TagInputItem[] {
-  let stored: StoredItem[]
+/** Parses a single item or a list, such as `[{"type":"user","ID":5}]`. */
+function parseStoredItems(text: string): StoredItem[] {
   try {
-    stored = [JSON.parse(text || '[]') as StoredItem | StoredItem[]].flat()
+    return [JSON.parse(text || '[]') as StoredItem | StoredItem[]].flat()
   } catch {
     return []
   }
-  if (field.type === 'tree') {
-    return stored.flatMap(({ ID, freetext }) =>
-      freetext ? freeTag(freetext) : (ID && treeOf(field).getFormItem(ID)) || [],
-    )
+}
+
+function parseTreeItems(field: GenericField, text: string): TagInputItem[] {
+  const items: TagInputItem[] = []
+  for (const { ID, freetext } of parseStoredItems(text)) {
+    const item = freetext ? freeTag(freetext) : ID && treeOf(field).getFormItem(ID)
+    if (item) items.push(item)
   }
-  const idsOf = (isUser: boolean) => stored.flatMap(({ type, ID }) => ((type === 'user') === isUser && ID) || [])
-  return recipientItems({ user: idsOf(true), group: idsOf(false) })
+  return items
+}
+
+function parseRecipients(text: string): TagInputItem[] {
+  const storedItems = parseStoredItems(text).filter(({ ID }) => ID)
+  const users = storedItems.filter(({ type }) => type === 'user')
+  const groups = storedItems.filter(({ type }) => type !== 'user')
+  return recipientItems({ user: users.map(({ ID }) => ID!), group: groups.map(({ ID }) => ID!) })
 }
 
 /** Returns the initial value of a field that the server describes. */
 export function firstValue(field: GenericField): unknown {
-  const initial = isEmpty(field.value) ? field.defaultValue : field.value
+  const storedValue = isEmpty(field.value) ? field.defaultValue : field.value
   switch (field.type) {
     case 'bool':
-      return hasValue(initial)
+      return hasValue(storedValue)
     case 'user_group':
+      return typeof storedValue === 'string' ? parseRecipients(storedValue) : (storedValue ?? [])
     case 'tree':
-      return typeof initial === 'string' ? readItems(field, initial) : (initial ?? [])
+      return typeof storedValue === 'string' ? parseTreeItems(field, storedValue) : (storedValue ?? [])
     case 'number':
     case 'time':
-      return isEmpty(initial) ? null : Number(initial)
+      return isEmpty(storedValue) ? null : Number(storedValue)
+    case 'string':
+    case 'text':
+      return storedValue ?? ''
     default:
-      return initial ?? (field.type === 'string' || field.type === 'text' ? '' : null)
+      return storedValue ?? null
   }
 }
 
 export const firstValues = (fields: GenericField[]): AnyValues =>
   Object.fromEntries(fields.map(field => [field.name, firstValue(field)]))
 
+/** Converts a form value to the format of requests. */
 function sentValue(field: GenericField, value: unknown): unknown {
-  if (field.type !== 'user_group' && field.type !== 'tree') return value
-  const items = value as TagInputItem[]
-  if (field.type === 'user_group') return items.map(({ type, ID }) => ({ type, ID }))
+  switch (field.type) {
+    case 'user_group':
+      return (value as TagInputItem[]).map(({ type, ID }) => ({ type, ID }))
+    case 'tree':
+      return sentTreeItems(field, value as TagInputItem[])
+    default:
+      return value
+  }
+}
+
+/** Returns the selected nodes, and then all free texts as one. */
+function sentTreeItems(field: GenericField, items: TagInputItem[]): object[] {
   const nodes = items.filter(({ type }) => type !== 'tag')
+  const sentNodes = nodes.map(({ ID }) => ({ treeID: treeOf(field).find(ID!)?.treeID, ID }))
   const freeTexts = items.filter(({ type }) => type === 'tag').map(({ name }) => name)
-  return [
-    ...nodes.map(({ ID }) => ({ treeID: treeOf(field).find(ID!)?.treeID, ID })),
-    ...(freeTexts.length ? [{ freetext: freeTexts.join(' ') }] : []),
-  ]
+  return freeTexts.length ? [...sentNodes, { freetext: freeTexts.join(' ') }] : sentNodes
 }
 
 const isFilled = ({ type }: GenericField, value: unknown) => type === 'hidden' || type === 'bool' || !isEmpty(value)
@@ -128,12 +150,12 @@ export const sentFields = (fields: GenericField[], values: AnyValues): ActionFie
  */
 export function treeDefaults(field: GenericField, item: TagInputItem, fields: GenericField[]): AnyValues {
   const path = (item.ID && treeOf(field).getPath(item.ID)) || []
-  const definedValue = (name: string) =>
-    path.map(node => (node.additionalFields as AnyValues | undefined)?.[name]).findLast(value => !isEmpty(value))
-  return Object.fromEntries(
-    fields.flatMap(one => {
-      const value = definedValue(one.name)
-      return value === undefined ? [] : [[one.name, firstValue({ ...one, value })]]
-    }),
-  )
+  const values: AnyValues = {}
+  for (const otherField of fields) {
+    const { name } = otherField
+    const definedValues = path.map(node => (node.additionalFields as AnyValues | undefined)?.[name])
+    const value = definedValues.findLast(definedValue => !isEmpty(definedValue))
+    if (value !== undefined) values[name] = firstValue({ ...otherField, value })
+  }
+  return values
 }

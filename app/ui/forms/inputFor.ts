@@ -21,7 +21,7 @@ interface Input {
   settings?: object
 }
 
-const search = (settings: object): Input => ({ is: SearchInput, settings })
+const searchInput = (settings: object): Input => ({ is: SearchInput, settings })
 
 /** Returns the component for a declared field, or undefined if the page renders the field itself. */
 export function inputFor(field: FormField): Input | undefined {
@@ -63,21 +63,21 @@ export function inputFor(field: FormField): Input | undefined {
       return { is: PeriodInput, settings: { names: field.names } }
     case 'people': {
       const { max, headline, exclusionStates, hideExternalUserHint } = field
-      return search({ max, headline, exclusionStates, hideExternalUserHint, api: recipientsSearch.get(field) })
+      return searchInput({ max, headline, exclusionStates, hideExternalUserHint, api: recipientsSearch.get(field) })
     }
     case 'tree': {
       const { tree, quorlID, max = 1, headline, freetext, arrange } = field
-      return search({ max, headline, freetext, api: treeSearch.get(tree, quorlID, arrange) })
+      return searchInput({ max, headline, freetext, api: treeSearch.get(tree, quorlID, arrange) })
     }
     case 'rooms':
     case 'quorls':
     case 'labels': {
       const { type, list, max, headline } = field
-      const found = { rooms: workUnitSearch, quorls: quorlSearch, labels: labelSearch }[type]
-      return search({ max, headline, api: found.get(list) })
+      const searches = { rooms: workUnitSearch, quorls: quorlSearch, labels: labelSearch }
+      return searchInput({ max, headline, api: searches[type].get(list) })
     }
     case 'tags':
-      return search({ max: field.max, headline: field.headline, api: tagSearch.get(field.known ?? []) })
+      return searchInput({ max: field.max, headline: field.headline, api: tagSearch.get(field.known ?? []) })
     case 'own':
       return { is: field.component, settings: field.settings }
     case 'slot':

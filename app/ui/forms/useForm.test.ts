@@ -1,7 +1,8 @@
 import { failed } from '@/core/requests/fixture.ts'
 import { createApp, watch } from 'vue'
 import { expect, test, vi } from 'vitest'
-import { fieldErrorFrom, useForm, validateValue } from './useForm.ts'
+import { fieldErrorFrom, validateValue } from './useFieldErrors.ts'
+import { useForm } from './useForm.ts'
 
 /** Runs `setup` in a component, since `useForm()` can only be called there. */
 function inComponent<T>(setup: () => T): T {

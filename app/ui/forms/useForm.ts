@@ -1,23 +1,8 @@
-import { errorBody, errorText, errorReasons } from '@/core/requests/errors.ts'
-import { lang } from '@/i18n/lang.ts'
 import { computed, nextTick, provide, reactive, ref, shallowRef, useId, type InjectionKey, type Ref } from 'vue'
 import { hasUnsavedInput } from '../dialogs/dialogs.ts'
-import { errorHandler } from '../dialogs/errorHandler.ts'
-import {
-  isInvalidValue,
-  isEmpty,
-  type AnyValues,
-  type Bounds,
-  type FormEntry,
-  type FormField,
-  type FormSection,
-} from './formFields.ts'
 import { written } from '../inputs/serializeValue.ts'
-
-/** An error response that lists the invalid fields. Other responses name the fields in their texts. */
-interface InvalidFields {
-  dataValidation?: { fields?: { name: string; valid: boolean }[] }
-}
+import type { AnyValues, FormEntry, FormField, FormSection } from './formFields.ts'
+import { useFieldErrors } from './useFieldErrors.ts'
 
 /**
  * Whether the user has tried to save the form. From then on all fields have to be rendered, including those in
@@ -25,30 +10,12 @@ interface InvalidFields {
  */
 export const saveAttemptedKey: InjectionKey<Ref<boolean>> = Symbol('wasAttempted')
 
-/** Returns the error text for one field, or undefined if the error response doesn't concern it. */
-export function fieldErrorFrom(refusal: unknown, { name, reasons = {} }: Pick<FormField, 'name' | 'reasons'>) {
-  const errorKeys = errorReasons(refusal).map(({ key }) => key)
-  const knownKey = errorKeys.find(word => word in reasons)
-  if (knownKey) return reasons[knownKey]
-  const isInvalid =
-    errorBody<InvalidFields>(refusal).dataValidation?.fields?.some(field => field.name === name && !field.valid) ||
-    errorKeys.some(word => word.startsWith(`body/${name} `))
-  return isInvalid ? lang.t('This was not accepted.', 'errorHandler') : undefined
-}
+const serializeValues = (values: object): Record<string, string | undefined> =>
+  Object.fromEntries(Object.entries(values).map(([name, value]) => [name, written(value)]))
 
-/**
- * Validates a value. Returns an error text, an empty text if the input itself shows the error, or undefined if the
- * value is valid.
- */
-export function validateValue(field: Partial<Pick<FormField, 'type' | 'required' | 'check'>> & Bounds, value: unknown) {
-  const { type, required, check } = field
-  if (isInvalidValue(value, field)) return ''
-  // An unchecked checkbox is a valid answer, unless it is required: then the user has to agree to something.
-  if (isEmpty(value) || (type === 'flag' && required && !value)) {
-    return typeof required === 'string' ? required : required ? lang.t('This field is required!', 'tasks') : undefined
-  }
-  return (check as ((value: unknown) => string | false | undefined) | undefined)?.(value) || undefined
-}
+/** Returns all fields, including those in sections. */
+const fieldsIn = (entries: (FormField | FormSection)[]): FormField[] =>
+  entries.flatMap(entry => ('section' in entry ? entry.fields : entry)).filter(field => field !== false)
 
 /**
  * The state of a form: its values, errors, and unsaved changes. `fields` returns what the form shows. It is reactive:
@@ -57,77 +24,25 @@ export function validateValue(field: Partial<Pick<FormField, 'type' | 'required'
 export function useForm<Values extends object>(initial: Values, fields: (values: Values) => FormEntry<Values>[]) {
   const id = useId()
   const values = reactive({ ...initial }) as Values
+  /** The same object, for access by field name. */
   const record = values as AnyValues
-  const snapshot = (from: object) =>
-    Object.fromEntries(Object.entries(from).map(([name, value]) => [name, written(value)]))
   /** The serialized values before the user changed them. */
-  const baseValues = shallowRef(snapshot(initial))
+  const baseValues = shallowRef(serializeValues(initial))
   const isChanged = (name: string) => written(record[name]) !== baseValues.value[name]
   /** The values that are being sent. */
   let sentValues = baseValues.value
   /** Pending data that will be filled into the form. */
   const pendingData = new Set<Promise<unknown>>()
   let isRestoring = false
-
-  const entriesFor = (at: Values) => fields(at).filter(entry => entry !== false) as (FormField | FormSection)[]
-  const fieldsIn = (shown: (FormField | FormSection)[]) =>
-    shown.flatMap(entry => ('section' in entry ? entry.fields : entry)).filter(field => field !== false)
-  const entries = computed(() => entriesFor(values))
-  const list = computed(() => fieldsIn(entries.value))
-
-  /** Whether the user has tried to save the form. Errors aren't shown before that. */
-  const isSaveAttempted = ref(false)
-  provide(saveAttemptedKey, isSaveAttempted)
-  /**
-   * Errors that the server returned for single fields, with the rejected value. Each is shown until the value changes.
-   */
-  const serverErrors = shallowRef<Record<string, { text: string; value: string }>>({})
-  const errors = computed(() => {
-    const found: Record<string, string> = {}
-    for (const field of list.value) {
-      const value = record[field.name]
-      const refusal = serverErrors.value[field.name]
-      const error = isSaveAttempted.value ? validateValue(field, value) : undefined
-      const text = error ?? (refusal && refusal.value === written(value) ? refusal.text : undefined)
-      if (text !== undefined) found[field.name] = text
-    }
-    return found
-  })
-  const refusal = ref('')
   const busy = ref(false)
 
-  async function showFirstError() {
-    await nextTick()
-    const elementOf = (name: string) => document.getElementById(`${id}-${name}`)
-    const invalidFields = list.value.filter(({ name }) => name in errors.value)
-    const elements = invalidFields
-      .flatMap(({ name }) => elementOf(name) ?? [])
-      .sort((one, other) => (one.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_PRECEDING ? 1 : -1))
-    for (const element of elements) element.closest('details')?.setAttribute('open', '')
-    // If the invalid field is not on the page, show its error above the form.
-    if (invalidFields[0] && !elements.length) {
-      refusal.value = [invalidFields[0].label, errors.value[invalidFields[0].name]].filter(Boolean).join(': ')
-      await nextTick()
-    }
-    const [first = elementOf('refusal')] = elements
-    const control = first?.querySelector<HTMLElement>(
-      '[aria-invalid=true], input, select, textarea, button, [contenteditable], [tabindex="0"]',
-    )
-    first?.scrollIntoView({ block: 'center' })
-    ;(control ?? first)?.focus({ preventScroll: true })
-  }
+  const entriesFor = (formValues: Values) =>
+    fields(formValues).filter(entry => entry !== false) as (FormField | FormSection)[]
+  const entries = computed(() => entriesFor(values))
+  const shownFields = computed(() => fieldsIn(entries.value))
 
-  function handleError(reason: unknown) {
-    const isRefused = errorReasons(reason).length > 0
-    const found = list.value.flatMap(field => {
-      const text = fieldErrorFrom(reason, field)
-      return text ? [[field.name, { text, value: written(record[field.name]) }]] : []
-    })
-    serverErrors.value = Object.fromEntries(found)
-    refusal.value = isRefused && !found.length ? errorText(reason) : ''
-    if (isRefused) void showFirstError()
-    else void errorHandler.errorMessage(reason)
-  }
+  const { isSaveAttempted, errors, refusal, check, showServerError } = useFieldErrors(id, record, shownFields)
+  provide(saveAttemptedKey, isSaveAttempted)
 
   const form = {
     id,
@@ -135,9 +50,9 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
     entries,
     errors,
     /** Returns a field by its name, or undefined while the form doesn't show it. */
-    fieldOf: (name: string) => list.value.find(field => field.name === name),
-    /** Returns the fields that the form would show if it had the values in `at`. */
-    fieldsFor: (at: object): FormField[] => fieldsIn(entriesFor({ ...values, ...at })),
+    fieldOf: (name: string) => shownFields.value.find(field => field.name === name),
+    /** Returns the fields that the form would show if it had these values. */
+    fieldsFor: (otherValues: object): FormField[] => fieldsIn(entriesFor({ ...values, ...otherValues })),
     /** The error, if the server rejected the form as a whole. */
     refusal,
     /** Whether the form is being saved. */
@@ -148,8 +63,10 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
     },
     /** The unsaved values, each with the value before the change. */
     get typed() {
-      const touched = Object.keys(record).filter(isChanged)
-      return Object.fromEntries(touched.map(name => [name, { value: record[name], former: baseValues.value[name] }]))
+      const changedNames = Object.keys(record).filter(isChanged)
+      return Object.fromEntries(
+        changedNames.map(name => [name, { value: record[name], former: baseValues.value[name] }]),
+      )
     },
     /**
      * Whether the form was opened with restored input. It then says so, since the user could mistake this input for
@@ -161,27 +78,30 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
      * Sets values that have just been loaded, except where the user has typed something in the meantime. Returns the
      * values that were set.
      */
-    fill(next: Partial<Values>) {
-      const fresh = Object.fromEntries(Object.entries(next).filter(([name]) => !isChanged(name))) as Partial<Values>
-      baseValues.value = { ...baseValues.value, ...snapshot(next) }
-      Object.assign(record, fresh)
-      return fresh
+    fill(loadedValues: Partial<Values>): Partial<Values> {
+      // Find the unchanged fields first: `isChanged` compares with the base values, which are replaced next.
+      const unchangedEntries = Object.entries(loadedValues).filter(([name]) => !isChanged(name))
+      const appliedValues = Object.fromEntries(unchangedEntries) as Partial<Values>
+      baseValues.value = { ...baseValues.value, ...serializeValues(loadedValues) }
+      Object.assign(record, appliedValues)
+      return appliedValues
     },
     /** Like `fill()`, but also overwrites what the user has typed. For values that depend on another selection. */
-    replace(next: Partial<Values>) {
-      baseValues.value = { ...baseValues.value, ...snapshot(next) }
-      Object.assign(record, next)
-      return next
+    replace(newValues: Partial<Values>) {
+      baseValues.value = { ...baseValues.value, ...serializeValues(newValues) }
+      Object.assign(record, newValues)
+      return newValues
     },
     /**
      * Restores the user's earlier input. Values that depend on a restored one, such as those that follow from a type,
      * don't overwrite it.
      */
-    async restore(previous: Partial<Values>) {
+    async restore(previousValues: Partial<Values>) {
       isRestoring = true
-      Object.assign(record, previous)
+      Object.assign(record, previousValues)
+      // Now the watchers of the form set the dependent values. Overwrite these with the user's own.
       await nextTick()
-      Object.assign(record, previous)
+      Object.assign(record, previousValues)
       await nextTick()
       isRestoring = false
     },
@@ -195,20 +115,22 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
      * Continues with the version that somebody else has saved, merged with the user's input. This may happen while the
      * form is being sent.
      */
-    join(next: Partial<Values>, joined: object) {
-      form.replace(next)
-      Object.assign(record, joined)
-      sentValues = snapshot(record)
+    join(savedValues: Partial<Values>, mergedValues: object) {
+      form.replace(savedValues)
+      Object.assign(record, mergedValues)
+      sentValues = serializeValues(record)
     },
     /** Marks the current values as saved. */
-    markSaved: () => void (baseValues.value = snapshot(record)),
+    markSaved() {
+      baseValues.value = serializeValues(record)
+    },
 
     /** Registers pending data that belongs in the form, so that `whenFilled()` waits for it. */
-    addPending<T>(work: Promise<T>): Promise<T> {
-      pendingData.add(work)
-      const end = () => void pendingData.delete(work)
-      work.then(end, end)
-      return work
+    addPending<T>(data: Promise<T>): Promise<T> {
+      pendingData.add(data)
+      const remove = () => void pendingData.delete(data)
+      data.then(remove, remove)
+      return data
     },
     /** Resolves when all pending data has arrived or failed. */
     async whenFilled() {
@@ -223,13 +145,7 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
      * Validates the form, and returns true if it has no errors. From then on errors are shown, and the first invalid
      * field gets the focus.
      */
-    check(): boolean {
-      isSaveAttempted.value = true
-      refusal.value = ''
-      const isValid = list.value.every(field => validateValue(field, record[field.name]) === undefined)
-      if (!isValid) void showFirstError()
-      return isValid
-    },
+    check,
     /**
      * Validates the form and sends it, unless it is already being sent. Returns the response, or undefined after an
      * error, which the form then shows. Also returns undefined if `send` returned nothing, because the user has to
@@ -238,13 +154,14 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
     async submit<Reply>(send: (values: Values) => Promise<Reply>): Promise<Reply | undefined> {
       if (busy.value || !form.check()) return undefined
       busy.value = true
-      sentValues = snapshot(record)
+      sentValues = serializeValues(record)
       try {
         const response = await send(values)
+        // What the user has typed in the meantime still counts as unsaved.
         if (response !== undefined) baseValues.value = sentValues
         return response
-      } catch (reason) {
-        handleError(reason)
+      } catch (failure) {
+        showServerError(failure)
         return undefined
       } finally {
         busy.value = false

@@ -27,16 +27,25 @@ export function intoSections<Item>(items: Item[], sectionOf: (item: Item) => str
     const name = sectionOf(item)
     let section = sections.at(-1)
     if (section?.name !== name) {
-      const id = `${name}/${sections.filter(one => one.name === name).length}`
-      sections.push((section = { id, name, blocks: [], count: 0 }))
+      section = newSection(name, sections)
+      sections.push(section)
     }
-    let block = section.blocks.at(-1)
-    if (!block || block.items.length === blockSize) {
-      block = { id: `${section.id}/${section.blocks.length}`, items: [] }
-      section.blocks.push(block)
-    }
-    block.items.push(item)
-    section.count++
+    addToSection(section, item)
   }
   return sections
+}
+
+function newSection<Item>(name: string, previousSections: Section<Item>[]): Section<Item> {
+  // If the name occurs again, its sections are "Today/0" and "Today/1".
+  const sameNameCount = previousSections.filter(section => section.name === name).length
+  return { id: `${name}/${sameNameCount}`, name, blocks: [], count: 0 }
+}
+
+/** Adds an item to the last block of the section, or to a new one if that is full. */
+function addToSection<Item>(section: Section<Item>, item: Item) {
+  const { id, blocks } = section
+  const lastBlock = blocks.at(-1)
+  if (lastBlock && lastBlock.items.length < blockSize) lastBlock.items.push(item)
+  else blocks.push({ id: `${id}/${blocks.length}`, items: [item] })
+  section.count++
 }

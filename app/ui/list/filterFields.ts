@@ -88,16 +88,17 @@ export function selectFilterField({
     input(texts) {
       const availableOptions = optionsFor(texts)
       if (availableOptions.length < 2) return undefined
-      const type = folded || availableOptions.length > maxRadioOptions ? 'choice' : 'radio'
+      const isDropDown = folded || availableOptions.length > maxRadioOptions
       return {
-        field: { name, type, label, options: availableOptions },
+        field: { name, type: isDropDown ? 'choice' : 'radio', label, options: availableOptions },
         value: texts[name],
         write: (value: string) => ({ [name]: value, ...also?.(value, texts) }),
       }
     },
     summary(texts) {
-      if (inSummary === 'never' || (texts[name] === otherwise && inSummary !== 'always')) return undefined
-      return optionsFor(texts).find(one => one.value === texts[name])?.label
+      const isDefault = texts[name] === otherwise
+      if (inSummary === 'never' || (isDefault && inSummary !== 'always')) return undefined
+      return optionsFor(texts).find(option => option.value === texts[name])?.label
     },
   }
 }
@@ -108,22 +109,25 @@ export const orderFilterField = (settings: Omit<ChoiceSettings, 'name' | 'told'>
 
 /** Clears all selected tree nodes, since each hotel has its own trees. */
 export function withoutNodes(texts: FilterParams): FilterParams {
-  const nodes = Object.keys(texts).filter(name => /ID$/i.test(name) && !/(user|group|quorl)ID$/i.test(name))
-  return Object.fromEntries(nodes.map(name => [name, '']))
+  const isNode = (name: string) => /ID$/i.test(name) && !/(user|group|quorl)ID$/i.test(name)
+  const nodeNames = Object.keys(texts).filter(isNode)
+  return Object.fromEntries(nodeNames.map(name => [name, '']))
 }
 
 /** A filter by one of the hotels that have enabled the product. Hidden if the user has only one hotel. */
 export function quorlFilterField(product?: string): FilterField {
   const offeredQuorls = membership.getSortedQuorls().filter(({ ID }) => !product || membership.hasProduct(product, ID))
-  const options = offeredQuorls.map(({ ID, name }) => ({ value: String(ID), label: name }))
+  const quorlOptions = offeredQuorls.map(({ ID, name }) => ({ value: String(ID), label: name }))
+  const allOption = { value: '', label: lang.t('All', 'tasks') }
   return {
     ...selectFilterField({
       name: 'quorlID',
       label: lang.t('Quorl', 'home'),
-      options: options.length > 1 ? [{ value: '', label: lang.t('All', 'tasks') }, ...options] : [],
+      options: quorlOptions.length > 1 ? [allOption, ...quorlOptions] : [],
+      // Each hotel has its own groups.
       also: (_, texts) => ({ ...withoutNodes(texts), groupID: '' }),
     }),
-    isReadable: text => options.some(({ value }) => value === text),
+    isReadable: text => quorlOptions.some(({ value }) => value === text),
   }
 }
 
@@ -176,26 +180,26 @@ export function periodFilterField({
   inSeconds,
 }: PeriodSettings = {}): FilterField {
   const writeDay = (day: Date) => (inSeconds ? `@${toSeconds(day)}` : getDateText(day, '', true))
-  const write = (time?: Date | number | null) => (time ? writeDay(toDate(time)!) : '')
-  const read = (text?: string) => getTimeStamp(text) || null
-  const inDays = (days?: number) => (days === undefined ? '' : writeDay(dayToDate(today() + days)))
-  const defaultDays = { periodStart: inDays(from), periodEnd: inDays(to) }
+  const writeTime = (time?: number | null) => (time ? writeDay(toDate(time)!) : '')
+  const readTime = (text?: string) => getTimeStamp(text) || null
+  const writeRelativeDay = (daysFromToday?: number) =>
+    daysFromToday === undefined ? '' : writeDay(dayToDate(today() + daysFromToday))
+  const defaultDays = { periodStart: writeRelativeDay(from), periodEnd: writeRelativeDay(to) }
   return {
     params: defaultDays,
     writeDay,
     isReadable: text => !text || Boolean(getDateFromText(text)),
     input: ({ periodStart, periodEnd }) => ({
       field: { name: 'period', type: 'own', label, component: TimespanInput },
-      value: [read(periodStart), read(periodEnd)],
-      write: ([start, end]: (number | null)[]) => ({ periodStart: write(start), periodEnd: write(end) }),
+      value: [readTime(periodStart), readTime(periodEnd)],
+      write: ([start, end]: (number | null)[]) => ({ periodStart: writeTime(start), periodEnd: writeTime(end) }),
     }),
     summary({ periodStart, periodEnd }) {
-      if (periodStart === defaultDays.periodStart && periodEnd === defaultDays.periodEnd) return undefined
+      const isDefault = periodStart === defaultDays.periodStart && periodEnd === defaultDays.periodEnd
+      if (isDefault) return undefined
       if (!periodStart && !periodEnd) return lang.t('All days', 'tasks')
-      return [periodStart, periodEnd]
-        .map(text => getDateText(read(text)))
-        .join(' – ')
-        .trim()
+      // A missing day leaves "– 31.12.2026", for example.
+      return `${getDateText(readTime(periodStart))} – ${getDateText(readTime(periodEnd))}`.trim()
     },
   }
 }
@@ -211,18 +215,18 @@ interface PersonSettings {
 
 /** A filter by a user or a group. */
 export function personFilterField({ label, names = ['userID', 'groupID'], type, also }: PersonSettings): FilterField {
-  const [userID, groupID] = names
-  function selectedItem(texts: FilterParams): TagInputItem[] {
-    const member = texts[userID] && quorls.getUser(texts[userID])
-    if (member) return [{ type: 'user', ID: member.ID, name: member.name }]
-    const group = texts[groupID] && quorls.getGroup(texts[groupID])
+  const [userParam, groupParam] = names
+  function selectedItems(texts: FilterParams): TagInputItem[] {
+    const user = texts[userParam] && quorls.getUser(texts[userParam])
+    if (user) return [{ type: 'user', ID: user.ID, name: user.name }]
+    const group = texts[groupParam] && quorls.getGroup(texts[groupParam])
     return group ? [{ type: 'group', ID: group.ID, name: group.name }] : []
   }
   return {
-    params: { [userID]: '', [groupID]: '' },
+    params: { [userParam]: '', [groupParam]: '' },
     input: texts => ({
       field: {
-        name: userID,
+        name: userParam,
         type: 'people',
         label,
         max: 1,
@@ -231,32 +235,38 @@ export function personFilterField({ label, names = ['userID', 'groupID'], type, 
         exclusionStates: [entryType(type)?.exclusion ?? []].flat(),
         hideExternalUserHint: true,
       },
-      value: selectedItem(texts),
+      value: selectedItems(texts),
       write: ([item]: TagInputItem[]) => ({
-        [userID]: item?.type === 'user' ? String(item.ID) : '',
-        [groupID]: item?.type === 'group' ? String(item.ID) : '',
+        [userParam]: item?.type === 'user' ? String(item.ID) : '',
+        [groupParam]: item?.type === 'group' ? String(item.ID) : '',
         ...also?.(item, texts),
       }),
     }),
     summary(texts) {
-      if (texts[userID]) return people.fromName(texts[userID])
-      const group = texts[groupID] && people.getGroup(texts[groupID])
+      if (texts[userParam]) return people.fromName(texts[userParam])
+      const group = texts[groupParam] && people.getGroup(texts[groupParam])
       return group && [group.name, quorls.nameIfSeveral(group.quorlID)].filter(Boolean).join(' · ')
     },
   }
 }
 
 /** A filter by a tree node, such as a location, with everything below it. A node that has been deleted is ignored. */
-export const treeFilterField = ({ name, label, tree }: FieldNames & { tree: CategoryTree }): FilterField => ({
-  params: { [name]: '' },
-  isReadable: ID => !ID || !tree.isKnown() || Boolean(tree.find(ID)),
-  input: texts => ({
-    field: { name, type: 'tree', label, tree, quorlID: texts.quorlID },
-    value: texts[name] ? [tree.getSearchInputValue(texts[name]) ?? []].flat() : [],
-    write: ([item]: TagInputItem[]) => ({ [name]: String(item?.ID ?? '') }),
-  }),
-  summary: texts => texts[name] && tree.find(texts[name])?.name,
-})
+export function treeFilterField({ name, label, tree }: FieldNames & { tree: CategoryTree }): FilterField {
+  return {
+    params: { [name]: '' },
+    // Until the tree is loaded, every ID counts as valid.
+    isReadable: ID => !ID || !tree.isKnown() || Boolean(tree.find(ID)),
+    input(texts) {
+      const selectedItem = texts[name] ? tree.getSearchInputValue(texts[name]) : undefined
+      return {
+        field: { name, type: 'tree', label, tree, quorlID: texts.quorlID },
+        value: selectedItem ? [selectedItem] : [],
+        write: ([item]: TagInputItem[]) => ({ [name]: String(item?.ID ?? '') }),
+      }
+    },
+    summary: texts => texts[name] && tree.find(texts[name])?.name,
+  }
+}
 
 interface LinkFilterSettings extends Pick<FilterField, 'isReadable'> {
   /** The parameters of the filter. They are empty if nothing is selected. */
@@ -276,10 +286,12 @@ export function linkFilterField({ names, label, summary, isReadable }: LinkFilte
   return {
     params: emptyParams,
     isReadable,
-    input: texts =>
-      isActive(texts)
-        ? { field: { name: names[0]!, type: 'flag', label: label(texts) }, value: true, write: () => emptyParams }
-        : undefined,
+    input(texts) {
+      if (!isActive(texts)) return undefined
+      const field: FormField = { name: names[0]!, type: 'flag', label: label(texts) }
+      // Unchecking it clears the filter.
+      return { field, value: true, write: () => emptyParams }
+    },
     summary: texts => (isActive(texts) ? summary(texts) : undefined),
   }
 }

@@ -4,21 +4,22 @@ import { today } from '@/core/timeZones/today.ts'
 import type { FilterField, FilterParams } from './filterFields.ts'
 
 type Fields = FilterField[]
-type Pairs = [name: string, text: string][]
 
 const defaultsOf = (fields: Fields): FilterParams =>
   Object.fromEntries(fields.flatMap(({ params }) => Object.entries(params)))
 
 /** Returns the parameters of all filters. Missing and invalid ones have their default value. */
-export const parseFilterParams = (fields: Fields, query: Record<string, unknown>): FilterParams =>
-  Object.fromEntries(
-    fields.flatMap(({ params, isReadable }) =>
-      Object.entries(params).map(([name, defaultText]) => {
-        const text = query[name]
-        return [name, typeof text === 'string' && (isReadable?.(text) ?? true) ? text : defaultText]
-      }),
-    ),
-  )
+export function parseFilterParams(fields: Fields, query: Record<string, unknown>): FilterParams {
+  const filterParams: FilterParams = {}
+  for (const { params, isReadable } of fields) {
+    for (const [name, defaultText] of Object.entries(params)) {
+      const text = query[name]
+      const isValid = typeof text === 'string' && (isReadable?.(text) ?? true)
+      filterParams[name] = isValid ? text : defaultText
+    }
+  }
+  return filterParams
+}
 
 /**
  * Returns the parameters for the URL: those that differ from their defaults. Parameters that the list doesn't know are
@@ -26,8 +27,12 @@ export const parseFilterParams = (fields: Fields, query: Record<string, unknown>
  */
 export function changedParams(fields: Fields, texts: Record<string, unknown>): FilterParams {
   const defaults = defaultsOf(fields)
-  const entries = Object.entries(texts).map(([name, text]): Pairs[number] => [name, String(text ?? '')])
-  return Object.fromEntries(entries.filter(([name, text]) => Object.hasOwn(defaults, name) && text !== defaults[name]))
+  const changes: FilterParams = {}
+  for (const [name, value] of Object.entries(texts)) {
+    const text = String(value ?? '')
+    if (Object.hasOwn(defaults, name) && text !== defaults[name]) changes[name] = text
+  }
+  return changes
 }
 
 /**
@@ -35,15 +40,16 @@ export function changedParams(fields: Fields, texts: Record<string, unknown>): F
  * ignored.
  */
 export function activeFields(fields: Fields, texts: FilterParams): Fields {
-  const exclusiveField = fields.find(
-    ({ isExclusive, params }) => isExclusive && Object.keys(params).some(name => texts[name]?.trim()),
-  )
+  const hasValue = ({ params }: FilterField) => Object.keys(params).some(name => texts[name]?.trim())
+  const exclusiveField = fields.find(field => field.isExclusive && hasValue(field))
   return exclusiveField ? [exclusiveField] : fields
 }
 
 /** Returns the filter parameters for a request, including defaults, but without empty ones. */
-export const requestParams = (texts: FilterParams): FilterParams =>
-  Object.fromEntries(Object.entries(texts).flatMap(([name, text]): Pairs => (text.trim() ? [[name, text.trim()]] : [])))
+export function requestParams(texts: FilterParams): FilterParams {
+  const trimmedEntries = Object.entries(texts).map(([name, text]) => [name, text.trim()])
+  return Object.fromEntries(trimmedEntries.filter(([, text]) => text))
+}
 
 /** Describes each active filter in a few words. */
 export const summarize = (fields: Fields, texts: FilterParams): string[] =>
@@ -51,8 +57,18 @@ export const summarize = (fields: Fields, texts: FilterParams): string[] =>
 
 /** Returns the name under which a day is saved relative to today: "timespanStart" for "periodStart". */
 const savedNameOf = (name: string) => name.replace('period', 'timespan')
-const dayParams = (fields: Fields) =>
-  fields.flatMap(({ params, writeDay }) => (writeDay ? Object.keys(params).map(name => ({ name, writeDay })) : []))
+
+interface DayParam {
+  name: string
+  /** Formats a day for this parameter. */
+  writeDay: NonNullable<FilterField['writeDay']>
+}
+/** Returns the parameters that contain a day. */
+const dayParams = (fields: Fields): DayParam[] =>
+  fields.flatMap(({ params, writeDay }) => {
+    if (!writeDay) return []
+    return Object.keys(params).map(name => ({ name, writeDay }))
+  })
 
 /** Converts the selected filters to the format in which they are saved. */
 export function toSettings(fields: Fields, chosen: FilterParams): Record<string, unknown> {
@@ -84,12 +100,14 @@ export function fromSettings(fields: Fields, settings: Record<string, unknown>):
  * a list that was loaded today is still available offline tomorrow.
  */
 export function dateIndependentKey(fields: Fields, query: object, saved: Record<string, unknown>[]): object {
-  const relativeParams = [defaultsOf(fields), ...saved.map(settings => fromSettings(fields, settings))]
-  const result: Record<string, unknown> = { ...query }
+  const paramsRelativeToToday = [defaultsOf(fields), ...saved.map(settings => fromSettings(fields, settings))]
+  const key: Record<string, unknown> = { ...query }
   for (const { name } of dayParams(fields)) {
-    const text = result[name] as string | undefined
-    const day = text && relativeParams.some(texts => texts[name] === text) && getDateFromText(text)
-    if (day) result[name] = dateToDay(day) - today()
+    const text = key[name] as string | undefined
+    const isRelative = paramsRelativeToToday.some(params => params[name] === text)
+    const day = text && isRelative && getDateFromText(text)
+    // For example -7 for a week ago.
+    if (day) key[name] = dateToDay(day) - today()
   }
-  return result
+  return key
 }

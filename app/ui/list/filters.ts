@@ -28,28 +28,33 @@ export function useListFilters<Named extends FilterParams = FilterParams>(
   declared: () => FilterField[],
 ): ListFilters<Named> {
   const route = useRoute()
-  // Keep the filters of a page that is being left: it is rendered once more when the route has already changed.
   const { path } = route
   let lastParams = {} as Named
 
   const fields = computed(declared)
   const texts = computed(() => {
-    if (route.path !== path) return lastParams
-    const next = parseFilterParams(fields.value, route.query) as Named
+    // Keep the filters of a page that is being left: it is rendered once more when the route has already changed.
+    const isLeaving = route.path !== path
+    if (isLeaving) return lastParams
+    const currentParams = parseFilterParams(fields.value, route.query) as Named
     // Return the same object while nothing has changed, so that the list isn't reloaded.
-    if (JSON.stringify(next) !== JSON.stringify(lastParams)) lastParams = next
+    if (JSON.stringify(currentParams) !== JSON.stringify(lastParams)) lastParams = currentParams
     return lastParams
   })
-  const separateParams = computed(() =>
-    fields.value.flatMap(({ params, isSeparate }) => (isSeparate ? Object.keys(params) : [])),
-  )
-  const without = (all: FilterParams, names: string[]) =>
-    Object.fromEntries(Object.entries(all).filter(([name]) => !names.includes(name)))
-  const chosen = computed(() => without(changedParams(fields.value, texts.value), separateParams.value))
+  /** Names of the parameters that are neither saved nor reset with the others, such as a search term. */
+  const separateNames = computed(() => {
+    const separateFields = fields.value.filter(({ isSeparate }) => isSeparate)
+    return separateFields.flatMap(({ params }) => Object.keys(params))
+  })
+  const chosen = computed(() => {
+    const changedEntries = Object.entries(changedParams(fields.value, texts.value))
+    return Object.fromEntries(changedEntries.filter(([name]) => !separateNames.value.includes(name)))
+  })
 
-  function updateAddress(next: Record<string, unknown>) {
+  /** Writes the parameters of the filters to the address. Those that don't belong to a filter stay. */
+  function updateAddress(params: Record<string, unknown>) {
     const otherParams = Object.entries(route.query).filter(([name]) => !(name in texts.value))
-    const query: LocationQueryRaw = { ...Object.fromEntries(otherParams), ...changedParams(fields.value, next) }
+    const query: LocationQueryRaw = { ...Object.fromEntries(otherParams), ...changedParams(fields.value, params) }
     void router.replace({ query, state: { isTouched: true } })
   }
 
@@ -59,13 +64,14 @@ export function useListFilters<Named extends FilterParams = FilterParams>(
     chosen,
     set: changes => updateAddress({ ...texts.value, ...changes }),
     reset(saved = {}) {
-      const separateValues = Object.fromEntries(separateParams.value.map(name => [name, texts.value[name]]))
-      updateAddress({ ...fromSettings(fields.value, saved), ...separateValues })
+      const separateParams = Object.fromEntries(separateNames.value.map(name => [name, texts.value[name]]))
+      updateAddress({ ...fromSettings(fields.value, saved), ...separateParams })
     },
     toSave: () => toSettings(fields.value, chosen.value),
-    isTouched: () =>
-      Boolean(window.history.state?.isTouched) ||
-      Object.keys(route.query).some(name => name in texts.value && !separateParams.value.includes(name)),
+    isTouched() {
+      if (window.history.state?.isTouched) return true
+      return Object.keys(route.query).some(name => name in texts.value && !separateNames.value.includes(name))
+    },
   }
 }
 
@@ -77,8 +83,11 @@ export async function applyDefaultFilters(filters: ListFilters, module: string) 
   const { path } = router.currentRoute.value
   if (filters.isTouched()) return
   await userSettings.ready()
-  const saved = userSettings.get(module).find(setting => setting.default)?.settings
-  if (!saved || router.currentRoute.value.path !== path || filters.isTouched()) return
-  filters.reset(saved)
-  return saved
+  // The user may have left the page or selected filters in the meantime.
+  const hasLeft = router.currentRoute.value.path !== path
+  if (hasLeft || filters.isTouched()) return
+  const defaultSettings = userSettings.get(module).find(setting => setting.default)?.settings
+  if (!defaultSettings) return
+  filters.reset(defaultSettings)
+  return defaultSettings
 }

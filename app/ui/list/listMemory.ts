@@ -2,7 +2,7 @@ import { events } from '@/core/events.ts'
 import { readJson } from '@/core/store/localStorageCache.ts'
 import { onScopeDispose, reactive, shallowRef, type ShallowRef } from 'vue'
 
-interface Chunk<Item> {
+export interface Chunk<Item> {
   items: Item[]
   next?: unknown
   more: boolean
@@ -52,20 +52,21 @@ const maxPages = 10
 const freshMs = 30_000
 const storageKey = 'lists'
 
-export const newMemory = <Item>(signature = '', left?: StoredList): ListMemory<Item> => ({
+/** Returns the state of a new list, or of one that was stored while the page was being reloaded. */
+export const newMemory = <Item>(signature = '', storedList?: StoredList): ListMemory<Item> => ({
   signature,
   isOpen: false,
   chunks: shallowRef([]),
-  count: left?.count ?? 0,
+  count: storedList?.count ?? 0,
   beyond: shallowRef(),
   time: 0,
   isOld() {
     return Date.now() - this.time > freshMs
   },
   hasMoved: false,
-  hidden: reactive(new Set(left?.hidden)),
-  heights: new Map(left?.heights),
-  shown: new Set(left?.shown),
+  hidden: reactive(new Set(storedList?.hidden)),
+  heights: new Map(storedList?.heights),
+  shown: new Set(storedList?.shown),
 })
 
 const toStoredList = ({ signature, chunks, count, heights, shown, hidden }: ListMemory<never>): StoredList => ({
@@ -76,7 +77,7 @@ const toStoredList = ({ signature, chunks, count, heights, shown, hidden }: List
   hidden: [...hidden],
 })
 
-function readStoredLists(): [place: number, left: StoredList][] {
+function readStoredLists(): [position: number, list: StoredList][] {
   try {
     return readJson(sessionStorage.getItem(storageKey)) ?? []
   } catch {
@@ -86,25 +87,33 @@ function readStoredLists(): [place: number, left: StoredList][] {
 
 /** The lists by their position in the browser's history, the latest last. One page may show several lists. */
 const listsByPosition = new Map<number, ListMemory<never>[]>()
-for (const [position, left] of readStoredLists()) {
-  listsByPosition.set(position, [...(listsByPosition.get(position) ?? []), newMemory<never>(left.signature, left)])
+for (const [position, storedList] of readStoredLists()) {
+  const list = newMemory<never>(storedList.signature, storedList)
+  listsByPosition.set(position, [...(listsByPosition.get(position) ?? []), list])
 }
 
-const all = () => [...listsByPosition.values()].flat()
-const notifyLists = (item: object, isGone: boolean) => all().forEach(list => list.follow?.(item, isGone))
-for (const name of ['itemCreated', 'itemUpdated'] as const) events.on(name, ({ data }) => notifyLists(data.item, false))
+const allLists = () => [...listsByPosition.values()].flat()
+function notifyLists(item: object, isGone: boolean) {
+  for (const list of allLists()) list.follow?.(item, isGone)
+}
+events.on('itemCreated', ({ data }) => notifyLists(data.item, false))
+events.on('itemUpdated', ({ data }) => notifyLists(data.item, false))
 events.on('itemRemoved', ({ data }) => notifyLists(data.item, true))
 events.on('logoutComplete', () => listsByPosition.clear())
 /**
  * Marks all lists as outdated after a change that may affect any of them. Each list is reloaded when the user returns
  * to it.
  */
-export const invalidateLists = () => all().forEach(list => (list.time = 0))
+export function invalidateLists() {
+  for (const list of allLists()) list.time = 0
+}
 
 window.addEventListener('pagehide', () => {
-  const left = [...listsByPosition].flatMap(([place, lists]) => lists.map(list => [place, toStoredList(list)]))
+  const storedLists = [...listsByPosition].flatMap(([position, lists]) =>
+    lists.map(list => [position, toStoredList(list)]),
+  )
   try {
-    sessionStorage.setItem(storageKey, JSON.stringify(left))
+    sessionStorage.setItem(storageKey, JSON.stringify(storedLists))
   } catch {
     // If the storage is full, the list starts at its top.
   }
@@ -113,14 +122,17 @@ window.addEventListener('pagehide', () => {
 /** Returns the list that was shown at this position in the browser's history, or a new one. */
 export function recallList<Item>(signature: string): ListMemory<Item> {
   const position = Number(window.history.state?.position ?? 0)
-  const here = listsByPosition.get(position) ?? []
-  const storedList = here.find(list => list.signature === signature && !list.isOpen)
-  const memory = storedList ?? newMemory<never>(signature)
-  // If no stored list matches, the lists stored here belong to another page, unless one of them is still open.
-  const isSamePage = storedList || here.some(list => list.isOpen)
+  const previousLists = listsByPosition.get(position) ?? []
+  const matchingList = previousLists.find(list => list.signature === signature && !list.isOpen)
+  const memory = matchingList ?? newMemory<never>(signature)
+  // If no list matches, the previous ones belong to another page, unless one of them is still open.
+  const isSamePage = matchingList || previousLists.some(list => list.isOpen)
+  const otherLists = isSamePage ? previousLists.filter(list => list !== matchingList) : []
+  // Delete the position first, so that it is the latest one.
   listsByPosition.delete(position)
-  listsByPosition.set(position, isSamePage ? [...here.filter(list => list !== storedList), memory] : [memory])
-  if (listsByPosition.size > maxPages) listsByPosition.delete(listsByPosition.keys().next().value!)
+  listsByPosition.set(position, [...otherLists, memory])
+  const [oldestPosition] = listsByPosition.keys()
+  if (listsByPosition.size > maxPages) listsByPosition.delete(oldestPosition!)
   memory.isOpen = true
   onScopeDispose(() => (memory.isOpen = false))
   return memory as ListMemory<Item>

@@ -21,29 +21,42 @@ export function useList<Item>(description: () => ListDescription<Item>, texts: R
     const { url, type, search: searchParams, searchesItself } = list.value
     const { search: q, ...filters } = requestParams(texts.value)
     if (!isSearched.value) return { url, query: filters }
-    return searchesItself
-      ? { url, query: { q, ...searchParams } }
-      : { url: 'sphinxSearch.json', query: { q, type: Number(entryType(type)?.searchType), ...searchParams } }
+    if (searchesItself) return { url, query: { q, ...searchParams } }
+    const searchType = Number(entryType(type)?.searchType)
+    return { url: 'sphinxSearch.json', query: { q, type: searchType, ...searchParams } }
   })
-  const isOurs = (one: ItemRef) => isOfType(one, list.value.type)
+  const mayBelongHere = (item: ItemRef) => isOfType(item, list.value.type)
   const entries = usePagedList<Item>({
     request: () => request.value,
     storedAs(query) {
-      const saved = userSettings.get(list.value.module ?? '').map(({ settings }) => settings)
-      return dateIndependentKey(list.value.filters, query, saved)
+      const savedFilters = userSettings.get(list.value.module ?? '').map(({ settings }) => settings)
+      return dateIndependentKey(list.value.filters, query, savedFilters)
     },
     get items() {
       return isSearched.value && !list.value.searchesItself ? 'results' : list.value.items
     },
     key: item => list.value.key(item),
-    holds: isOurs,
+    holds: mayBelongHere,
     isCounted: true,
   })
   const { memory, more, busy } = entries
 
-  useEntryRefresh(isOurs, entries)
+  useEntryRefresh(mayBelongHere, entries)
   // A list with several types of entries doesn't notice their changes, so it is reloaded when the user returns.
   if (!list.value.type) onScopeDispose(() => (memory.time = 0))
+
+  /** Text for a list that is empty with the chosen filters. */
+  const emptyWithFilters = computed(() => {
+    const ownText = isSearched.value ? undefined : list.value.emptyWithFilters
+    return ownText || lang.t('Nothing found', 'mobileApp')
+  })
+  /** Label of the button that continues the list, once the end of the period is reached. */
+  const later = computed(() => {
+    const hasPeriodEnd = !isSearched.value && Boolean(texts.value.periodEnd)
+    const isAtEnd = !more.value && !busy.value
+    const isContinued = Boolean(memory.beyond.value)
+    return hasPeriodEnd && isAtEnd && !isContinued ? list.value.later : undefined
+  })
 
   return {
     ...entries,
@@ -57,16 +70,8 @@ export function useList<Item>(description: () => ListDescription<Item>, texts: R
     heading: (section: string) => list.value.heading?.(section) ?? { text: section },
     /** The collapsed sections. */
     hidden: memory.hidden,
-    /** Text for a list that is empty with the chosen filters. */
-    emptyWithFilters: computed(
-      () => (!isSearched.value && list.value.emptyWithFilters) || lang.t('Nothing found', 'mobileApp'),
-    ),
-    /** Label of the button that continues the list, once the end of the period is reached. */
-    later: computed(() =>
-      isSearched.value || !texts.value.periodEnd || memory.beyond.value || more.value || busy.value
-        ? undefined
-        : list.value.later,
-    ),
+    emptyWithFilters,
+    later,
     showLater: () => entries.goBeyond({ ...request.value.query, periodEnd: undefined }),
   }
 }

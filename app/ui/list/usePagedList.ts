@@ -6,7 +6,7 @@ import { errorText, isNetworkError, errorReasons } from '@/core/requests/errors.
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import { computed, onScopeDispose, shallowRef, watch, type Ref } from 'vue'
-import { recallList, type ListMemory } from './listMemory.ts'
+import { recallList, type Chunk, type ListMemory } from './listMemory.ts'
 
 export interface PagedAnswer {
   /** Cursor of the next chunk. */
@@ -78,20 +78,28 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
    */
   let generation = 0
 
+  /** The items of all chunks. An item that has moved may be in two of them: then the first one counts. */
   const items = computed(() => {
-    const found = new Map<string, Item>()
+    const itemsByKey = new Map<string, Item>()
     for (const chunk of memory.chunks.value) {
-      for (const item of chunk.items) if (!found.has(source.key(item))) found.set(source.key(item), item)
+      for (const item of chunk.items) {
+        const key = source.key(item)
+        if (!itemsByKey.has(key)) itemsByKey.set(key, item)
+      }
     }
-    return [...found.values()]
+    return [...itemsByKey.values()]
   })
   /**
    * Returns the index of the chunk at which the list ended before `goBeyond()` continued it, or -1. Changes to the list
    * may have moved it.
    */
   const findEndIndex = () => memory.chunks.value.findIndex(chunk => !chunk.more)
-  const hasMoreAfter = (at: number) =>
-    (memory.chunks.value[at]?.more ?? true) || Boolean(memory.beyond.value && findEndIndex() === at)
+  function hasMoreAfter(index: number): boolean {
+    // A chunk that isn't loaded yet has to be.
+    const isEnd = memory.chunks.value[index]?.more === false
+    if (!isEnd) return true
+    return Boolean(memory.beyond.value) && findEndIndex() === index
+  }
   const more = computed(() => hasMoreAfter(memory.chunks.value.length - 1))
   const failure = computed(() => {
     if (!failed.value) return undefined
@@ -101,86 +109,95 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
     if (isNetworkError(reason)) {
       return lang.t('The list could not be retrieved. Please check your internet connection.', 'mobileApp')
     }
-    return errorReasons(reason).length
-      ? errorText(reason)
-      : lang.t('Could not load the list. Please send us feedback on this.', 'mobileApp')
+    if (errorReasons(reason).length) return errorText(reason)
+    return lang.t('Could not load the list. Please send us feedback on this.', 'mobileApp')
   })
 
-  const chunkOf = (response: PagedAnswer) => {
+  function chunkOf(response: PagedAnswer): Chunk<Item> {
     const receivedItems = ((response as Record<string, unknown>)[source.items] ?? []) as Item[]
-    const prepared = source.prepare ? receivedItems.map(source.prepare) : receivedItems
-    return { items: prepared, next: response.next, more: hasMore(response) }
+    const chunkItems = source.prepare ? receivedItems.map(source.prepare) : receivedItems
+    return { items: chunkItems, next: response.next, more: hasMore(response) }
   }
 
   /** Returns the request body for the chunk at this index. */
-  function bodyOf(at: number): object {
-    const isBeyond = memory.chunks.value.slice(0, at).some(chunk => !chunk.more)
-    const query = (isBeyond && memory.beyond.value) || request.value.query
-    const first = memory.chunks.value[at - 1]?.next
-    return first === undefined || first === null ? query : { ...query, first }
+  function bodyOf(index: number): object {
+    const previousChunks = memory.chunks.value.slice(0, index)
+    const isBeyondEnd = previousChunks.some(chunk => !chunk.more)
+    const query = (isBeyondEnd && memory.beyond.value) || request.value.query
+    const cursor = previousChunks.at(-1)?.next
+    return cursor === undefined || cursor === null ? query : { ...query, first: cursor }
   }
 
-  const storedAs = (body: object) => source.storedAs?.(body) ?? body
+  const cacheKeyOf = (body: object) => source.storedAs?.(body) ?? body
 
-  /** Loads the chunk at this index, from the cache first if `stored` is set. */
-  async function read(at: number, stored: boolean): Promise<void> {
+  /** Loads the chunk at this index: from the cache first, unless that is skipped, then from the server. */
+  async function loadChunk(index: number, { skipsCache }: { skipsCache: boolean }): Promise<void> {
     const ownGeneration = generation
-    const { url } = request.value
-    const body = bodyOf(at)
+    const body = bodyOf(index)
     busy.value = true
-    const take = (response: PagedAnswer) => {
+    function applyResponse(response: PagedAnswer) {
       if (ownGeneration !== generation) return
       const chunks = [...memory.chunks.value]
-      chunks[at] = chunkOf(response)
+      chunks[index] = chunkOf(response)
       memory.chunks.value = chunks
       memory.time = Date.now()
       failed.value = undefined
       busy.value = false
     }
-    const fail = (reason: unknown) => {
+    function applyError(reason: unknown) {
       if (ownGeneration !== generation) return
-      failed.value = { reason, at }
+      failed.value = { reason, at: index }
       busy.value = false
     }
-    const response = ajax(url).postc<PagedAnswer>(body, storedAs(body))
-    await applyCachedThenFresh(stored ? response : freshOnly(response), take, fail)
+    const response = ajax(request.value.url).postc<PagedAnswer>(body, cacheKeyOf(body))
+    await applyCachedThenFresh(skipsCache ? freshOnly(response) : response, applyResponse, applyError)
   }
 
-  const keysOf = (items: Item[] = []) => items.map(source.key).join()
-  const keysAt = (at: number) => keysOf(memory.chunks.value[at]?.items)
+  /** Identifies the items of a chunk and their order. */
+  const keysOf = (chunk?: Chunk<Item>) => (chunk?.items ?? []).map(source.key).join()
 
   async function loadMore() {
-    const at = memory.chunks.value.length
-    if (busy.value || failed.value?.at === at || !more.value) return
-    if (source.isCounted && memory.hasMoved && typeof memory.chunks.value.at(-1)?.next === 'number') {
+    const nextIndex = memory.chunks.value.length
+    const hasFailedHere = failed.value?.at === nextIndex
+    if (busy.value || hasFailedHere || !more.value) return
+
+    // If the cursor is the number of entries so far, it is wrong after entries have disappeared from the loaded chunks.
+    const hasCountCursor = source.isCounted && typeof memory.chunks.value.at(-1)?.next === 'number'
+    if (hasCountCursor && memory.hasMoved) {
       const ownGeneration = generation
-      const previousKeys = keysAt(at - 1)
+      const lastIndex = nextIndex - 1
+      const previousKeys = keysOf(memory.chunks.value[lastIndex])
       memory.hasMoved = false
-      await read(at - 1, false)
+      await loadChunk(lastIndex, { skipsCache: true })
       if (ownGeneration !== generation) return
       // If the last chunk has changed, the entries after it have moved up, and the next chunk would skip some of them.
-      if (keysAt(at - 1) !== previousKeys) return reload()
-      memory.hasMoved ||= Boolean(failed.value)
+      if (keysOf(memory.chunks.value[lastIndex]) !== previousKeys) return reload()
+      // After an error, check again next time.
+      if (failed.value) memory.hasMoved = true
     }
-    await read(at, true)
+    await loadChunk(nextIndex, { skipsCache: false })
   }
 
   async function goBeyond(query: object) {
     if (busy.value) return
     memory.beyond.value = query
-    await read(memory.chunks.value.length, true)
+    await loadChunk(memory.chunks.value.length, { skipsCache: false })
   }
 
   async function reload() {
     const ownGeneration = ++generation
-    const count = Math.max(1, memory.chunks.value.length)
+    const chunkCount = Math.max(1, memory.chunks.value.length)
     memory.hasMoved = false
     failed.value = undefined
-    for (let at = 0; at < count && ownGeneration === generation && !failed.value; at++) {
-      await read(at, false)
-      if (hasMoreAfter(at)) continue
-      memory.chunks.value = memory.chunks.value.slice(0, at + 1)
-      break
+    for (let index = 0; index < chunkCount; index++) {
+      await loadChunk(index, { skipsCache: true })
+      if (!hasMoreAfter(index)) {
+        // The list has become shorter.
+        memory.chunks.value = memory.chunks.value.slice(0, index + 1)
+        return
+      }
+      const isOutdated = ownGeneration !== generation
+      if (isOutdated || failed.value) return
     }
   }
 
@@ -188,23 +205,27 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
     const previousChunks = memory.chunks.value
     if (busy.value || failed.value || !memory.isOld()) return
     const body = bodyOf(0)
-    const response = ajax(request.value.url, { quiet: true }).postc<PagedAnswer>(body, storedAs(body))
+    const response = ajax(request.value.url, { quiet: true }).postc<PagedAnswer>(body, cacheKeyOf(body))
     const latestResponse = await freshOnly(response).catch(() => undefined)
     if (!latestResponse || busy.value) return
     // The list has changed since the request was sent, so the response lacks that change. Ask again.
     if (memory.chunks.value !== previousChunks) return look()
-    const first = chunkOf(latestResponse)
-    if (previousChunks.length > 1 && keysOf(first.items) !== keysAt(0)) return reload()
-    memory.chunks.value = [first, ...previousChunks.slice(1)]
+
+    const firstChunk = chunkOf(latestResponse)
+    const hasMoved = keysOf(firstChunk) !== keysOf(previousChunks[0])
+    if (hasMoved && previousChunks.length > 1) return reload()
+    memory.chunks.value = [firstChunk, ...previousChunks.slice(1)]
     memory.time = Date.now()
   }
 
   function retry() {
-    const at = failed.value?.at ?? 0
+    const failedIndex = failed.value?.at ?? 0
     failed.value = undefined
-    return at && at === memory.chunks.value.length ? loadMore() : reload()
+    const isNextChunk = failedIndex > 0 && failedIndex === memory.chunks.value.length
+    return isNextChunk ? loadMore() : reload()
   }
 
+  /** Loads the list from its beginning. */
   function start() {
     generation++
     memory.signature = signature.value
@@ -212,7 +233,7 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
     memory.hasMoved = false
     memory.beyond.value = undefined
     failed.value = undefined
-    return read(0, true)
+    return loadChunk(0, { skipsCache: false })
   }
 
   watch(signature, () => void start())
@@ -220,52 +241,62 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
   events.on('resumeApp', () => void reload())
   whenOnlineAgain(() => failed.value && retry())
 
-  const changed = (items: Item[], key: string, item?: Item) =>
-    items.flatMap(one => (source.key(one) === key ? (item ? [item] : []) : [one]))
-
-  const change = (key: string, item?: Item) => {
-    memory.chunks.value = memory.chunks.value.map(chunk => ({ ...chunk, items: changed(chunk.items, key, item) }))
+  /** Returns the items with a new version of one of them, or without it if `newItem` is undefined. */
+  function withChange(chunkItems: Item[], key: string, newItem?: Item): Item[] {
+    const hasKey = (item: Item) => source.key(item) === key
+    if (newItem === undefined) return chunkItems.filter(item => !hasKey(item))
+    return chunkItems.map(item => (hasKey(item) ? newItem : item))
   }
+
+  /** Replaces an item in all chunks, or removes it. */
+  function changeItem(key: string, newItem?: Item) {
+    memory.chunks.value = memory.chunks.value.map(chunk => ({
+      ...chunk,
+      items: withChange(chunk.items, key, newItem),
+    }))
+  }
+  const replace = (item: Item) => changeItem(source.key(item), source.prepare ? source.prepare(item) : item)
 
   /**
    * Updates the cached response, so that the next start is correct even if it is offline. Optimistic changes are not
    * stored here.
    */
-  const updateCache = (key: string, item?: Item) =>
-    memory.chunks.value.forEach(({ items }, at) => {
-      if (!items.some(one => source.key(one) === key)) return
-      const cache = ajax(request.value.url)
-      const name = storedAs(bodyOf(at))
-      const cachedResponse = cache.getStored<Record<string, Item[]>>(name)
-      if (cachedResponse)
-        cache.setStored(name, {
-          ...cachedResponse,
-          [source.items]: changed(cachedResponse[source.items] ?? [], key, item),
-        })
-    })
+  function updateCache(key: string, newItem?: Item) {
+    const cache = ajax(request.value.url)
+    for (const [index, chunk] of memory.chunks.value.entries()) {
+      if (!chunk.items.some(item => source.key(item) === key)) continue
+      const cacheKey = cacheKeyOf(bodyOf(index))
+      const cachedResponse = cache.getStored<Record<string, Item[]>>(cacheKey)
+      if (!cachedResponse) continue
+      const cachedItems = cachedResponse[source.items] ?? []
+      cache.setStored(cacheKey, { ...cachedResponse, [source.items]: withChange(cachedItems, key, newItem) })
+    }
+  }
 
-  const replace = (item: Item) => change(source.key(item), source.prepare ? source.prepare(item) : item)
-  memory.follow = (item, isGone) => {
-    if (!source.holds?.(item)) return
+  memory.follow = (changedEntry, isGone) => {
+    if (!source.holds?.(changedEntry)) return
+    const item = changedEntry as Item
+    const key = source.key(item)
     memory.hasMoved = true
-    const key = source.key(item as Item)
-    updateCache(key, isGone ? undefined : (item as Item))
-    if (isGone) return change(key)
-    if (memory.chunks.value.some(chunk => chunk.items.some(one => source.key(one) === key)))
-      return replace(item as Item)
+    updateCache(key, isGone ? undefined : item)
+    if (isGone) return changeItem(key)
+    const isListed = memory.chunks.value.some(chunk => chunk.items.some(listedItem => source.key(listedItem) === key))
+    if (isListed) return replace(item)
     // The entry is new, or matches the filters now. Only the server knows whether and where it belongs.
     memory.time = 0
     if (memory.isOpen) void reload()
   }
 
-  // After a reload of the page, the chunks come from the cache, except those that were removed to make space.
-  for (let at = 0; at < memory.count; at++) {
-    const { url } = request.value
-    const cachedResponse = ajax(url).getStored<PagedAnswer>(storedAs(bodyOf(at)))
-    if (!cachedResponse) break
-    memory.chunks.value = [...memory.chunks.value, chunkOf(cachedResponse)]
+  /** After a reload of the page, the chunks come from the cache, except those that were removed to make space. */
+  function restoreChunks() {
+    for (let index = 0; index < memory.count; index++) {
+      const cachedResponse = ajax(request.value.url).getStored<PagedAnswer>(cacheKeyOf(bodyOf(index)))
+      if (!cachedResponse) break
+      memory.chunks.value = [...memory.chunks.value, chunkOf(cachedResponse)]
+    }
+    memory.count = 0
   }
-  memory.count = 0
+  restoreChunks()
   if (!memory.chunks.value.length) void start()
   else if (memory.isOld()) void reload()
 

@@ -6,17 +6,20 @@ export function useSelection<Item>(items: Readonly<Ref<Item[]>>, key: (item: Ite
   const isOn = ref(false)
   const selectedItems = shallowReactive(new Map<string, Item>())
 
-  const setActive = (on: boolean) => () => {
-    isOn.value = on
+  function start() {
+    isOn.value = true
     selectedItems.clear()
   }
-  const end = setActive(false)
-
+  function end() {
+    isOn.value = false
+    selectedItems.clear()
+  }
   appHistory.onBackWhile(() => isOn.value, end)
 
   return {
+    /** Whether the user is selecting items. */
     isOn,
-    start: setActive(true),
+    start,
     end,
     /** The selected items that are still in the list. */
     chosen: computed(() => items.value.filter(item => selectedItems.has(key(item)))),
@@ -24,7 +27,8 @@ export function useSelection<Item>(items: Readonly<Ref<Item[]>>, key: (item: Ite
     /** Returns the instance of an item that the user has tapped, since the same item may occur several times. */
     tappedItem: (item: Item) => selectedItems.get(key(item)),
     toggle(item: Item) {
-      if (!selectedItems.delete(key(item))) selectedItems.set(key(item), item)
+      const wasSelected = selectedItems.delete(key(item))
+      if (!wasSelected) selectedItems.set(key(item), item)
     },
     selectAll() {
       selectedItems.clear()
