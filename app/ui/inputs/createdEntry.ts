@@ -7,11 +7,13 @@ import type { GenericFieldMeta } from '@api/fields.ts'
 /** An entry that the user created for a field of another form. */
 export type CreatedEntry = { ID: Id; type: string } | { taskID: Id; dayID: Id; type: string }
 
+/** The response after saving an entry. Its field depends on the kind of entry: "event" for tasks, "news" and so on. */
 type SavedResponse = Partial<Record<string, { ID?: Id; taskID?: Id; dayID?: Id }>>
 
-function entryOf({ event, ...posts }: SavedResponse, type: string): CreatedEntry | undefined {
+function entryOf(response: SavedResponse, type: string): CreatedEntry | undefined {
+  const { event, handover, news, idea, article } = response
   if (event?.taskID) return { taskID: event.taskID, dayID: event.dayID ?? 0, type }
-  const post = posts.handover ?? posts.news ?? posts.idea ?? posts.article
+  const post = handover ?? news ?? idea ?? article
   return post?.ID ? { ID: post.ID, type } : undefined
 }
 
@@ -38,14 +40,18 @@ export async function createLinkedEntry(meta: GenericFieldMeta, use: (entry: Cre
  */
 let createdEntry: { url: string; entry: CreatedEntry } | undefined
 
-export const createEntry = (meta: GenericFieldMeta) => {
+/** Opens the form for a new entry. After saving, `takeCreatedEntry()` returns it to the current page. */
+export function createEntry(meta: GenericFieldMeta) {
   const url = currentUrl()
-  return createLinkedEntry(meta, entry => (createdEntry = { url, entry }))
+  return createLinkedEntry(meta, entry => {
+    createdEntry = { url, entry }
+  })
 }
 
 /** Returns the entry that the user has just created for a field of this page, and forgets it. */
 export function takeCreatedEntry(type?: string): CreatedEntry | undefined {
-  if (createdEntry?.url !== currentUrl() || createdEntry.entry.type !== type) return undefined
+  const isForThisPage = createdEntry?.url === currentUrl()
+  if (!createdEntry || !isForThisPage || createdEntry.entry.type !== type) return undefined
   const { entry } = createdEntry
   createdEntry = undefined
   return entry

@@ -8,12 +8,11 @@ import { foldWords, plainDigits } from '@api/texts/words.ts'
  * Returns 0 for any other word.
  */
 function monthOf(word: string): number {
-  const typed = foldWords(word).join('')
-  const isMeant = (name: string) => foldWords(name).join('').startsWith(typed)
-  const at = lang.monthList().findIndex(isMeant)
-  if (at >= 0) return at + 1
-  const english = getDateFromFormat(word, 'MMM')
-  return english && new Date(english).getMonth() + 1
+  const beginning = foldWords(word).join('')
+  const monthIndex = lang.monthList().findIndex(name => foldWords(name).join('').startsWith(beginning))
+  if (monthIndex >= 0) return monthIndex + 1
+  const englishMonth = getDateFromFormat(word, 'MMM')
+  return englishMonth && new Date(englishMonth).getMonth() + 1
 }
 
 /** Splits "150127" or "15012027" into day, month and year, in the order of the format. */
@@ -37,32 +36,40 @@ const yearsAhead = 25
  */
 function nearestDate(numbers: string[], isDayFirst: boolean, isPlanned: boolean): Date | undefined {
   const center = addMonths(dayToDate(today()), isPlanned ? monthsAhead : 0)
-  const away = (date: Date) => Math.abs(dateDiffInDays(center, date))
-  return [-1, 0, 1]
-    .flatMap(years => parseDate([...numbers, center.getFullYear() + years].join('/'), isDayFirst) ?? [])
-    .sort((one, other) => away(one) - away(other))[0]
+  const distanceOf = (date: Date) => Math.abs(dateDiffInDays(center, date))
+  const years = [center.getFullYear() - 1, center.getFullYear(), center.getFullYear() + 1]
+  const dates = years.map(year => parseDate([...numbers, year].join('/'), isDayFirst))
+  // 29 February doesn't exist in every year.
+  const validDates = dates.filter(date => date !== undefined)
+  return validDates.sort((a, b) => distanceOf(a) - distanceOf(b))[0]
 }
 
 /** Parses a day that was typed in the hotel's format or any other common one, with or without the year. */
 export function parseTypedDay(text: string, format: string, isPlanned = false): Date | undefined {
+  const isYearFirstInFormat = /^y/i.test(format)
   let isDayFirst = /^d/i.test(format)
-  const withoutNames = text.trim().replace(/\p{L}{3,}/gu, (word, at: number) => {
-    isDayFirst = at > 0
+  const textWithNumbers = text.trim().replace(/\p{L}{3,}/gu, (word, position: number) => {
+    // "5 March" or "March 5", whatever the format says.
+    isDayFirst = position > 0
     return String(monthOf(word))
   })
-  const typed = splitDigits(withoutNames, /^y/i.test(format))
-  const numbers = typed.match(/\d+/g) ?? []
-  if (/[^\d\s.,/-]/.test(typed) || !numbers.every(({ length }) => [1, 2, 4].includes(length))) return undefined
-  const isYearFirst = numbers[0]?.length === 4 || /^y/i.test(format)
-  const date =
-    numbers.length === 2
-      ? nearestDate(numbers, isDayFirst, isPlanned)
-      : parseDate(numbers.join(isYearFirst ? '-' : '/'), isDayFirst)
+  const dateText = splitDigits(textWithNumbers, isYearFirstInFormat)
+  const numbers = dateText.match(/\d+/g) ?? []
+  const hasOtherCharacters = /[^\d\s.,/-]/.test(dateText)
+  const hasValidLengths = numbers.every(({ length }) => [1, 2, 4].includes(length))
+  if (hasOtherCharacters || !hasValidLengths) return undefined
+
+  const hasYear = numbers.length !== 2
+  if (!hasYear) return withoutTime(nearestDate(numbers, isDayFirst, isPlanned))
+  const isYearFirst = numbers[0]?.length === 4 || isYearFirstInFormat
+  const date = parseDate(numbers.join(isYearFirst ? '-' : '/'), isDayFirst)
   const isYearShort = numbers.every(({ length }) => length < 4)
-  if (date && isYearShort && date > addMonths(dayToDate(today()), 12 * yearsAhead))
-    date.setFullYear(date.getFullYear() - 100)
-  return date && dayToDate(dateToDay(date))
+  const latestDate = addMonths(dayToDate(today()), 12 * yearsAhead)
+  if (date && isYearShort && date > latestDate) date.setFullYear(date.getFullYear() - 100)
+  return withoutTime(date)
 }
+
+const withoutTime = (date: Date | undefined) => date && dayToDate(dateToDay(date))
 
 export interface TimeOfDay {
   hours: number
@@ -71,13 +78,21 @@ export interface TimeOfDay {
 
 /** Parses "9", "930", "9.30", "09:30", "9:30 pm", "9 Uhr" and "17h30". */
 export function readTime(text: string): TimeOfDay | undefined {
-  const typed = text.replace(/\s*(uhr|h)\b\s*(?=\d)/i, ':').replace(/\s*(uhr|h)\s*$/i, '')
-  const [, first, second = '0', dayPeriod] = /^\s*(\d{1,2})(?:\D?(\d{2}))?\s*(?:([ap])\.?m\.?)?\s*$/i.exec(typed) ?? []
-  if (!first) return undefined
-  const clock = Number(first)
-  const hours = dayPeriod ? (clock % 12) + (dayPeriod.toLowerCase() === 'p' ? 12 : 0) : clock
-  const minutes = Number(second)
-  return hours < 24 && minutes < 60 && (!dayPeriod || clock <= 12) ? { hours, minutes } : undefined
+  // "17h30" is "17:30", and "9 Uhr" is "9".
+  const timeText = text.replace(/\s*(uhr|h)\b\s*(?=\d)/i, ':').replace(/\s*(uhr|h)\s*$/i, '')
+  const parts = /^\s*(\d{1,2})(?:\D?(\d{2}))?\s*(?:([ap])\.?m\.?)?\s*$/i.exec(timeText)
+  if (!parts) return undefined
+  const [, hourText, minuteText = '0', dayPeriod] = parts
+  const typedHours = Number(hourText)
+  const minutes = Number(minuteText)
+  if (minutes > 59) return undefined
+  if (!dayPeriod) return typedHours < 24 ? { hours: typedHours, minutes } : undefined
+
+  if (typedHours > 12) return undefined
+  // 12 am is midnight, and 12 pm is noon.
+  const hoursAfterNoonOrMidnight = typedHours % 12
+  const isAfternoon = dayPeriod.toLowerCase() === 'p'
+  return { hours: isAfternoon ? hoursAfterNoonOrMidnight + 12 : hoursAfterNoonOrMidnight, minutes }
 }
 
 /**
@@ -85,14 +100,20 @@ export function readTime(text: string): TimeOfDay | undefined {
  * and 58.5 in German. A comma or point that can't separate thousands is the decimal separator, in any language.
  */
 export function parseTypedNumber(text: string, groupingSign = lang.groupingSign()): number | null {
-  const typed = plainDigits(text.trim()).replace(/^[−–]/, '-').replace('٫', '.')
-  if (!typed) return null
-  const signs = typed.match(/[.,]/g) ?? []
+  const numberText = plainDigits(text.trim()).replace(/^[−–]/, '-').replace('٫', '.')
+  if (!numberText) return null
+  const signs = numberText.match(/[.,]/g) ?? []
   // If there are several points or commas, the first one separates thousands, in any language.
-  const grouping = signs.length > 1 ? signs[0] : groupingSign
-  const isBelowOne = /^[-+]?0[.,]/.test(typed)
-  // Remove thousands separators. They are used from the first thousand on ("1,234,567"), or not at all.
-  const groups = new RegExp(`^([-+]?\\d{1,3})((?:[${grouping}\\s'’]\\d{3})+)(?!\\d)`)
-  const plain = isBelowOne ? typed : typed.replace(groups, (_, first, rest) => first + rest.replace(/\D/g, ''))
-  return /^[-+]?(\d+[.,]?\d*|[.,]\d+)$/.test(plain) ? Number(plain.replace(',', '.')) : Number.NaN
+  const separator = signs.length > 1 ? signs[0]! : groupingSign
+  // In "0,500", the comma can't separate thousands.
+  const isBelowOne = /^[-+]?0[.,]/.test(numberText)
+  const ungrouped = isBelowOne ? numberText : removeThousandsSeparators(numberText, separator)
+  const isNumber = /^[-+]?(\d+[.,]?\d*|[.,]\d+)$/.test(ungrouped)
+  return isNumber ? Number(ungrouped.replace(',', '.')) : Number.NaN
+}
+
+/** Thousands separators are used from the first thousand on ("1,234,567"), or not at all. */
+function removeThousandsSeparators(text: string, separator: string): string {
+  const groups = new RegExp(`^([-+]?\\d{1,3})((?:[${separator}\\s'’]\\d{3})+)(?!\\d)`)
+  return text.replace(groups, (_, first: string, rest: string) => first + rest.replace(/\D/g, ''))
 }

@@ -14,20 +14,20 @@ export interface TreeRow {
 }
 
 /** Returns the visible rows of a tree, from top to bottom. */
-export function treeRows(nodes: CategoryTreeNode[], isOpen: (node: CategoryTreeNode) => boolean, level = 1): TreeRow[] {
-  return nodes.flatMap((node, at) => {
+export function treeRows(
+  nodes: CategoryTreeNode[],
+  isExpanded: (node: CategoryTreeNode) => boolean,
+  level = 1,
+): TreeRow[] {
+  const rows: TreeRow[] = []
+  for (const [index, node] of nodes.entries()) {
     const children = node.children ?? []
-    const open = children.length > 0 && isOpen(node)
-    const row = {
-      node,
-      level,
-      position: at + 1,
-      siblings: nodes.length,
-      hasChildren: children.length > 0,
-      isOpen: open,
-    }
-    return [row, ...(open ? treeRows(children, isOpen, level + 1) : [])]
-  })
+    const hasChildren = children.length > 0
+    const isOpen = hasChildren && isExpanded(node)
+    rows.push({ node, level, position: index + 1, siblings: nodes.length, hasChildren, isOpen })
+    if (isOpen) rows.push(...treeRows(children, isExpanded, level + 1))
+  }
+  return rows
 }
 
 /** Returns the nodes from the top level down to this node. */
@@ -40,18 +40,32 @@ export function pathTo(nodes: CategoryTreeNode[], id: Id): CategoryTreeNode[] {
   return []
 }
 
-/** Returns what a key does in a tree: move to another row, or expand or collapse the current one. */
-export function treeKey(key: string, rows: TreeRow[], at: number): { to?: number; toggle?: true } | undefined {
-  const row = rows[at]
-  const last = rows.length - 1
-  if (key === 'ArrowDown') return { to: Math.min(at + 1, last) }
-  if (key === 'ArrowUp') return { to: Math.max(at - 1, 0) }
-  if (key === 'Home') return { to: 0 }
-  if (key === 'End') return { to: last }
-  if (key === 'ArrowRight' && row?.hasChildren) return row.isOpen ? { to: at + 1 } : { toggle: true }
-  if (key === 'ArrowLeft' && row) {
-    if (row.isOpen) return { toggle: true }
-    const parent = rows.slice(0, at).findLastIndex(one => one.level < row.level)
-    return { to: Math.max(parent, 0) }
+/**
+ * Returns what a key does in a tree: move to another row, or expand or collapse the current one. `index` is that of the
+ * current row.
+ */
+export function treeKey(key: string, rows: TreeRow[], index: number): { to?: number; toggle?: true } | undefined {
+  const row = rows[index]
+  const lastIndex = rows.length - 1
+  switch (key) {
+    case 'ArrowDown':
+      return { to: Math.min(index + 1, lastIndex) }
+    case 'ArrowUp':
+      return { to: Math.max(index - 1, 0) }
+    case 'Home':
+      return { to: 0 }
+    case 'End':
+      return { to: lastIndex }
+    case 'ArrowRight':
+      if (!row?.hasChildren) return undefined
+      return row.isOpen ? { to: index + 1 } : { toggle: true }
+    case 'ArrowLeft': {
+      if (!row) return undefined
+      if (row.isOpen) return { toggle: true }
+      const parentIndex = rows.slice(0, index).findLastIndex(({ level }) => level < row.level)
+      return { to: Math.max(parentIndex, 0) }
+    }
+    default:
+      return undefined
   }
 }

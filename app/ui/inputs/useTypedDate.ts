@@ -15,22 +15,43 @@ export function useTypedDate(
   const isWrong = ref(false)
   const date = shallowRef<Date>()
 
-  function show() {
+  /** Shows the value in the usual format. */
+  function showValue() {
     date.value = toDate(value.value)
     text.value = write(date.value)
     isWrong.value = false
   }
-  watch([value, () => write(date.value)], () => Number.isNaN(value.value) || show(), { immediate: true })
+  // The format may change, too.
+  watch(
+    [value, () => write(date.value)],
+    () => {
+      if (!Number.isNaN(value.value)) showValue()
+    },
+    { immediate: true },
+  )
 
-  function take(typed: string) {
-    const next = typed.trim() ? read(typed, date.value) : undefined
-    isWrong.value = Boolean(typed.trim()) && !next
-    value.value = next ? toSeconds(next) : isWrong.value ? Number.NaN : null
+  /** Parses a text and applies the date. An empty text clears the field. */
+  function take(typedText: string) {
+    if (!typedText.trim()) {
+      value.value = null
+      showValue()
+      return
+    }
+    const newDate = read(typedText, date.value)
+    if (!newDate) {
+      isWrong.value = true
+      value.value = Number.NaN
+      return
+    }
+    value.value = toSeconds(newDate)
     // Format the text again: if it is just another way to write the same date, the watcher above doesn't run.
-    if (!isWrong.value) show()
+    showValue()
   }
   /** Called when the user leaves the field: parses the text, unless it hasn't changed. */
-  const leave = () => (!isWrong.value && text.value.trim() === write(date.value)) || take(text.value)
+  function leave() {
+    const isUnchanged = !isWrong.value && text.value.trim() === write(date.value)
+    if (!isUnchanged) take(text.value)
+  }
 
   return { text, date, isWrong, take, leave }
 }
