@@ -12,7 +12,8 @@ interface Start {
 
 /** Whether the finger is on something that is scrolled sideways itself, such as a wide table. */
 function isScrolled(element: Element | null): boolean {
-  return Boolean(element) && (element!.scrollLeft > 0 || isScrolled(element!.parentElement))
+  if (!element) return false
+  return element.scrollLeft > 0 || isScrolled(element.parentElement)
 }
 
 /** Whether a touch reaches the page: not if something covers it, such as a dialog, nor while it is inert. */
@@ -26,10 +27,14 @@ function isOpen(element: Element | null): boolean {
  * it.
  */
 export function menuSwipe({ x, y, isOnPage }: Start, end: { x: number; y: number }): 'open' | 'close' | undefined {
-  const distance = end.x - x
-  if (Math.abs(distance) < minSwipePx || Math.abs(distance) <= 3 * Math.abs(end.y - y)) return undefined
-  if (distance < 0) return 'close'
-  return isOnPage && x <= menuEdgePx ? 'open' : undefined
+  const distanceX = end.x - x
+  const distanceY = end.y - y
+  const isLong = Math.abs(distanceX) >= minSwipePx
+  const isSideways = Math.abs(distanceX) > 3 * Math.abs(distanceY)
+  if (!isLong || !isSideways) return undefined
+  if (distanceX < 0) return 'close'
+  const isFromEdge = x <= menuEdgePx
+  return isOnPage && isFromEdge ? 'open' : undefined
 }
 
 /** Detects swipes that open or close the menu, until the component is unmounted. */
@@ -37,27 +42,33 @@ export function useMenuSwipe(change: (open: boolean) => void) {
   let start: Start | undefined
 
   function begin({ touches, target }: TouchEvent) {
-    const [first, second] = touches
+    const [firstFinger, secondFinger] = touches
+    if (!firstFinger || secondFinger) {
+      start = undefined
+      return
+    }
     const element = target instanceof Element ? target : null
     const isOnPage = isOpen(element) && !isScrolled(element)
-    start = first && !second ? { x: first.clientX, y: first.clientY, isOnPage } : undefined
+    start = { x: firstFinger.clientX, y: firstFinger.clientY, isOnPage }
   }
-  function end({ changedTouches: [last] }: TouchEvent) {
-    const action = start && last && menuSwipe(start, { x: last.clientX, y: last.clientY })
+  function end({ changedTouches: [finger] }: TouchEvent) {
+    const action = start && finger && menuSwipe(start, { x: finger.clientX, y: finger.clientY })
     start = undefined
     if (action) change(action === 'open')
   }
-  const forget = () => (start = undefined)
+  function cancel() {
+    start = undefined
+  }
 
   onMounted(() => {
     // Elements that handle touches themselves, such as a slider, don't let these events through.
     window.addEventListener('touchstart', begin, { passive: true })
     window.addEventListener('touchend', end)
-    window.addEventListener('touchcancel', forget)
+    window.addEventListener('touchcancel', cancel)
   })
   onBeforeUnmount(() => {
     window.removeEventListener('touchstart', begin)
     window.removeEventListener('touchend', end)
-    window.removeEventListener('touchcancel', forget)
+    window.removeEventListener('touchcancel', cancel)
   })
 }

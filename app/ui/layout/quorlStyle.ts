@@ -19,21 +19,23 @@ export function setQuorlColorCss(hex: string | undefined) {
  * load.
  */
 export function setQuorlCss(userID: Id) {
-  const { head } = document
-  if (!document.getElementById('remote_css')) {
-    const style = Object.assign(document.createElement('style'), { id: 'remote_css' })
-    const request = ajax(`quorl/remote_style?user_id=${userID}`, { quiet: true })
-    style.textContent = request.getStored<string>() ?? ''
-    head.append(style)
-    request.get<string>().then(
-      css => request.setStored(undefined, (style.textContent = css)),
-      // Offline, the cached style sheet stays.
-      () => undefined,
-    )
-  }
+  if (!document.getElementById('remote_css')) void addRemoteStyle(userID)
   const { customCss } = people.getUserHomeQuorl(userID)
   if (customCss && !document.getElementById('custom_css')) {
     const href = `/css/custom/mobile.${encodeURIComponent(customCss)}?1`
-    head.append(Object.assign(document.createElement('link'), { id: 'custom_css', rel: 'stylesheet', href }))
+    document.head.append(Object.assign(document.createElement('link'), { id: 'custom_css', rel: 'stylesheet', href }))
   }
+}
+
+/** Adds the cached style sheet, and then updates it. */
+async function addRemoteStyle(userID: Id) {
+  const style = Object.assign(document.createElement('style'), { id: 'remote_css' })
+  const request = ajax(`quorl/remote_style?user_id=${userID}`, { quiet: true })
+  style.textContent = request.getStored<string>() ?? ''
+  document.head.append(style)
+  // Offline, the cached style sheet stays.
+  const css = await request.get<string>().catch(() => undefined)
+  if (css === undefined) return
+  style.textContent = css
+  request.setStored(undefined, css)
 }

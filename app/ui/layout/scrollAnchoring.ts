@@ -1,11 +1,15 @@
-const placeOf = (element: Element) => element.getBoundingClientRect().top + window.scrollY
+/** Returns the distance from the top of the page. */
+const offsetOf = (element: Element) => element.getBoundingClientRect().top + window.scrollY
 
 /** Returns the first visible element below the bars, or part of it if the bars cover its beginning. */
 function firstVisible(parent: Element, top: number): Element | undefined {
   for (const element of parent.children) {
     const rect = element.getBoundingClientRect()
-    if (rect.bottom <= top || !rect.height || /sticky|fixed/.test(getComputedStyle(element).position)) continue
-    return rect.top >= top ? element : (firstVisible(element, top) ?? element)
+    const isVisible = rect.height > 0 && rect.bottom > top
+    // Bars stay where they are.
+    if (!isVisible || /sticky|fixed/.test(getComputedStyle(element).position)) continue
+    const isCovered = rect.top < top
+    return isCovered ? (firstVisible(element, top) ?? element) : element
   }
   return undefined
 }
@@ -16,8 +20,10 @@ function firstVisible(parent: Element, top: number): Element | undefined {
  */
 function rerenderedElement(element: Element) {
   const row = element.closest<HTMLElement>('[data-row]')
-  const isPageGone = row?.closest('main')
-  return row && !isPageGone ? document.querySelector(`[data-row="${CSS.escape(row.dataset.row!)}"]`) : undefined
+  if (!row) return undefined
+  // The whole page was removed, not only this row.
+  const isPageGone = row.closest('main')
+  return isPageGone ? undefined : document.querySelector(`[data-row="${CSS.escape(row.dataset.row!)}"]`)
 }
 
 /**
@@ -32,11 +38,11 @@ export function anchorScrollPosition() {
   function storePosition() {
     const top = parseFloat(getComputedStyle(document.documentElement).scrollPaddingTop) || 0
     anchor = window.scrollY > 0 ? firstVisible(document.body, top) : undefined
-    if (anchor) anchorTop = placeOf(anchor)
+    if (anchor) anchorTop = offsetOf(anchor)
   }
   function restorePosition() {
-    const now = anchor?.isConnected ? anchor : anchor && rerenderedElement(anchor)
-    if (now) window.scrollBy(0, placeOf(now) - anchorTop)
+    const currentElement = anchor?.isConnected ? anchor : anchor && rerenderedElement(anchor)
+    if (currentElement) window.scrollBy(0, offsetOf(currentElement) - anchorTop)
     storePosition()
   }
   window.addEventListener('scroll', storePosition, { passive: true })

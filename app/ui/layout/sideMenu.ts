@@ -34,8 +34,9 @@ export const countDrafts = shallowRef(() => drafts.value?.length ?? 0)
 
 export const sidenavOpen = shallowRef(false)
 
-const customWording = (key: keyof Wording, otherwise: string) =>
-  ucfirst(currentGlobals.value?.wording?.[key] || otherwise)
+/** Returns the hotel's own word, or else the default one. */
+const customWording = (key: keyof Wording, defaultWord: string) =>
+  ucfirst(currentGlobals.value?.wording?.[key] || defaultWord)
 
 /** Names of the areas. Each text is written out, so that it can be found in the code. */
 const names: Record<ModuleArea, () => string> = {
@@ -54,11 +55,11 @@ const names: Record<ModuleArea, () => string> = {
 
 /** Returns the name that the hotel uses for a module. */
 export function moduleName(key: ModuleKey): string {
-  const area = moduleAreas.find(one => areas[one].module === key)
+  const area = moduleAreas.find(moduleArea => areas[moduleArea].module === key)
   return area ? names[area]() : ''
 }
 
-const moduleEntry = (key: AreaModule): SideMenuEntry => {
+function moduleEntry(key: AreaModule): SideMenuEntry {
   // `satisfies` ensures that the module is a valid name for its area: otherwise the entry would lead nowhere.
   const { list, icon } = entryType(key satisfies EntryWord)!
   return { url: list.slice(1), title: moduleName(key), iconType: icon }
@@ -69,36 +70,39 @@ const moduleEntry = (key: AreaModule): SideMenuEntry => {
  * preferred one comes first, then custom tools and added ones.
  */
 export function toolEntries(): SideMenuEntry[] {
+  const modules = membership.getModules().filter(key => key !== 'home')
+  const isPreferred = (key: ModuleKey) => key === user.get()?.firstModule
+  const sortedModules = [...modules.filter(isPreferred), ...modules.filter(key => !isPreferred(key))]
   const customTools = Object.values(quorls.getTmTools() ?? {}).filter(tool => membership.hasProduct(tool.productName))
-  const isFirst = (key: ModuleKey) => Number(key === user.get()?.firstModule)
-  const modules = membership.getModules().toSorted((a, b) => isFirst(b) - isFirst(a))
   return [
-    ...modules.flatMap(key => (key === 'home' ? [] : moduleEntry(key))),
+    ...sortedModules.map(moduleEntry),
     ...customTools.map(tool => ({ url: `tmTool/${tool.key}`, title: tool.name, iconType: tool.icon ?? '' })),
-    ...addedTools.flatMap(entries => entries()),
+    ...addedTools.flatMap(getEntries => getEntries()),
   ]
 }
 
+/** Returns the entries after the tools. */
 export function otherEntries(): SideMenuEntry[] {
-  const members = {
-    url: 'user',
-    title: customWording('members', lang.t('Members', 'members')),
-    iconType: 'projectUser',
+  const entries: SideMenuEntry[] = [{ url: 'settings', title: lang.t('Settings', 'mobileApp'), iconType: 'settings' }]
+  if (membership.hasProduct('memberlist', user.get()?.homequorlID)) {
+    entries.push({
+      url: 'user',
+      title: customWording('members', lang.t('Members', 'members')),
+      iconType: 'projectUser',
+    })
   }
-  return [
-    { url: 'settings', title: lang.t('Settings', 'mobileApp'), iconType: 'settings' },
-    ...(membership.hasProduct('memberlist', user.get()?.homequorlID) ? [members] : []),
-    { url: 'feedback', title: lang.t('Feedback', 'feedback'), iconType: 'feedback' },
-  ]
+  entries.push({ url: 'feedback', title: lang.t('Feedback', 'feedback'), iconType: 'feedback' })
+  return entries
 }
 
+/** Returns the entries before the tools. */
 export function firstEntries(): SideMenuEntry[] {
+  const entries: SideMenuEntry[] = [{ url: 'home', title: lang.t('Home', 'mobileApp'), iconType: 'home' }]
   const products = quorls.get()?.[currentGlobals.value?.ID ?? '']?.products ?? []
-  const dashboard = { url: 'dashboard', title: lang.t('Dashboard', 'mobileApp'), iconType: 'dashboard' }
-  const draftCount = countDrafts.value()
-  return [
-    { url: 'home', title: lang.t('Home', 'mobileApp'), iconType: 'home' },
-    ...(products.includes('dashboard') && products.includes('dashboardMobile') ? [dashboard] : []),
+  if (products.includes('dashboard') && products.includes('dashboardMobile')) {
+    entries.push({ url: 'dashboard', title: lang.t('Dashboard', 'mobileApp'), iconType: 'dashboard' })
+  }
+  entries.push(
     {
       url: 'memorized',
       title: lang.t('Memorized', 'mobileApp'),
@@ -111,10 +115,12 @@ export function firstEntries(): SideMenuEntry[] {
       iconType: 'favored',
       count: memorized.get('favList').length,
     },
-    ...(draftCount
-      ? [{ url: 'drafts', title: lang.t('Drafts', 'mobileApp'), iconType: 'drafts', count: draftCount }]
-      : []),
-  ]
+  )
+  const draftCount = countDrafts.value()
+  if (draftCount) {
+    entries.push({ url: 'drafts', title: lang.t('Drafts', 'mobileApp'), iconType: 'drafts', count: draftCount })
+  }
+  return entries
 }
 
 /** Returns the menu entry that a route belongs to. */

@@ -27,7 +27,10 @@ export interface RecipientsOptions {
   restrictGroups?: Id[]
 }
 
-const byTitle = (a: SearchEntry, b: SearchEntry) => (a.title < b.title ? -1 : a.title > b.title ? 1 : 0)
+function byTitle(a: SearchEntry, b: SearchEntry): number {
+  if (a.title === b.title) return 0
+  return a.title < b.title ? -1 : 1
+}
 
 /**
  * Creates a version of `foldSpellings()` that caches its results, since many users have the same position, hotel and
@@ -42,7 +45,8 @@ function createCachedFold() {
   }
 }
 
-const entry = (item: SelectedEntry, more = ''): SearchEntry => {
+/** `more` is normalized text by which the item is found, too. */
+function searchEntry(item: SelectedEntry, more = ''): SearchEntry {
   const spellings = otherSpellings(item.name)
   return { item, title: foldText(item.name), more: spellings.length ? `${more} ${spellings.join(' ')}` : more }
 }
@@ -50,60 +54,73 @@ const entry = (item: SelectedEntry, more = ''): SearchEntry => {
 /** The search index of the whole directory: the groups, then the users, each sorted by name. */
 const directoryIndex = searchIndex(function* (directory: Directory): EntryGenerator {
   const fold = createCachedFold()
-  const groupNames: Record<string, string> = {}
-  const groups: SearchEntry[] = []
-  const members = new Map<string, QuorlMember>()
+  const foldedGroupNames: Record<string, string> = {}
+  const groupEntries: SearchEntry[] = []
+  // Users who work in several hotels are listed once.
+  const usersByID = new Map<string, QuorlMember>()
   for (const quorl of Object.values(directory)) {
-    for (const [id, { ID, name }] of Object.entries(quorl.groups)) {
-      groupNames[id] = fold(name)
-      if (name) groups.push(entry({ type: 'group', ID, name }, fold(quorl.name)))
+    for (const [groupID, { ID, name }] of Object.entries(quorl.groups)) {
+      foldedGroupNames[groupID] = fold(name)
+      if (name) groupEntries.push(searchEntry({ type: 'group', ID, name }, fold(quorl.name)))
     }
-    for (const id in quorl.users) members.set(id, quorl.users[id]!)
+    for (const userID in quorl.users) usersByID.set(userID, quorl.users[userID]!)
     yield
   }
-  const users: SearchEntry[] = []
-  for (const [id, { ID, name, position, department, homequorlID }] of members) {
+  const userEntries: SearchEntry[] = []
+  for (const [userID, user] of usersByID) {
+    const { ID, name, position, department, homequorlID } = user
     if (!name) continue
-    const ownGroups = quorls.getUser2Groups(id).map(group => groupNames[group])
-    const more = [fold(position), fold(department), fold(quorls.getName(homequorlID ?? '')), ...ownGroups]
-    users.push(entry({ type: 'user', ID, name }, more.join('')))
-    if (users.length % 32 === 0) yield
+    const groupNames = quorls.getUser2Groups(userID).map(groupID => foldedGroupNames[groupID])
+    const more = [fold(position), fold(department), fold(quorls.getName(homequorlID ?? '')), ...groupNames]
+    userEntries.push(searchEntry({ type: 'user', ID, name }, more.join('')))
+    if (userEntries.length % 32 === 0) yield
   }
-  return [...groups.sort(byTitle), ...users.sort(byTitle)]
+  return [...groupEntries.sort(byTitle), ...userEntries.sort(byTitle)]
 })
 
-const isListed = (ids: Id[] | undefined, id: Id) => !ids?.length || ids.some(one => String(one) === String(id))
+/** Whether the ID is one of these. Without any, every ID is allowed. */
+const isAllowed = (allowedIDs: Id[] | undefined, ID: Id) =>
+  !allowedIDs?.length || allowedIDs.some(allowedID => String(allowedID) === String(ID))
 
-function allowsUser(member: QuorlMember, { exclusionStates = [], includeInactive, restrictUsers }: RecipientsOptions) {
+function allowsUser(
+  member: QuorlMember,
+  { exclusionStates = [], includeInactive, restrictUsers }: RecipientsOptions,
+): boolean {
   if (member.states?.some(state => exclusionStates.includes(state))) return false
-  const isAvailable = people.isActive(member) || (includeInactive && String(member.isActivated) === '0')
-  return isAvailable && isListed(restrictUsers, member.ID)
+  if (!isAllowed(restrictUsers, member.ID)) return false
+  const isInactive = String(member.isActivated) === '0'
+  return people.isActive(member) || Boolean(includeInactive && isInactive)
 }
 
-function allowsGroup(group: GroupRecord, options: RecipientsOptions) {
-  const isExcluded = options.exclusionStates?.some(state => {
+function allowsGroup(group: GroupRecord, options: RecipientsOptions): boolean {
+  const { exclusionStates = [], groupsWithoutUsers, includeInactive, restrictGroups } = options
+  const isPublic = Number(group.isPublic) === 1
+  if (!isPublic || !isAllowed(restrictGroups, group.ID)) return false
+  // Exclude the group if all members have one of these states.
+  const isExcluded = exclusionStates.some(state => {
     const count = group.userStatesCount[state]
     return count && count === group.userCount
   })
-  const isIn =
-    options.groupsWithoutUsers ||
-    membership.hasMembers(group.ID, group.quorlID) ||
-    (options.includeInactive && quorls.getGroup2Users(group.ID).length > 0)
-  return !isExcluded && Number(group.isPublic) === 1 && isIn && isListed(options.restrictGroups, group.ID)
+  if (isExcluded) return false
+  if (groupsWithoutUsers || membership.hasMembers(group.ID, group.quorlID)) return true
+  return Boolean(includeInactive) && quorls.getGroup2Users(group.ID).length > 0
 }
 
-const quorlsFor = (directory: Directory, { quorlID }: RecipientsOptions): QuorlRecord[] =>
-  quorlID ? [quorlID].flat().flatMap(id => directory[id] ?? []) : Object.values(directory)
+function quorlsToSearch(directory: Directory, { quorlID }: RecipientsOptions): QuorlRecord[] {
+  if (!quorlID) return Object.values(directory)
+  return [quorlID].flat().flatMap(ID => directory[ID] ?? [])
+}
 
 /** Returns the keys of all users and groups that can be selected in at least one of the quorls. */
 function allowedKeys(directory: Directory, options: RecipientsOptions): Set<string> {
   const keys = new Set<string>()
-  for (const { users, groups } of quorlsFor(directory, options)) {
-    if (options.users ?? true) {
-      for (const id in users) if (allowsUser(users[id]!, options)) keys.add(`user/${id}`)
+  const { users: offersUsers = true, groups: offersGroups = true } = options
+  for (const { users, groups } of quorlsToSearch(directory, options)) {
+    if (offersUsers) {
+      for (const userID in users) if (allowsUser(users[userID]!, options)) keys.add(`user/${userID}`)
     }
-    if (options.groups ?? true) {
-      for (const id in groups) if (allowsGroup(groups[id]!, options)) keys.add(`group/${id}`)
+    if (offersGroups) {
+      for (const groupID in groups) if (allowsGroup(groups[groupID]!, options)) keys.add(`group/${groupID}`)
     }
   }
   return keys
@@ -112,23 +129,23 @@ function allowedKeys(directory: Directory, options: RecipientsOptions): Set<stri
 /** Finds users and groups by any part of their names, and users also by position, department and group. */
 export const recipientsSearch = {
   get(options: RecipientsOptions = {}): SearchApi {
-    function read() {
+    function readEntries() {
       const directory = quorls.get()
-      const all = directory && directoryIndex(directory)
-      if (!all) return undefined
+      const allEntries = directory && directoryIndex(directory)
+      if (!allEntries) return undefined
       const keys = allowedKeys(directory, options)
-      return all.filter(({ item }) => keys.has(itemKey(item)))
+      return allEntries.filter(({ item }) => keys.has(itemKey(item)))
     }
-    const isOne = options.quorlID && !Array.isArray(options.quorlID)
-    return searchApi(read, () => lang.t('Find recipients', 'mobileApp'), {
+    const isForOneQuorl = options.quorlID && !Array.isArray(options.quorlID)
+    return searchApi(readEntries, () => lang.t('Find recipients', 'mobileApp'), {
       hasGroups: (options.groups ?? true) && (options.users ?? true),
-      within: isOne ? undefined : quorlID => recipientsSearch.get({ ...options, quorlID }),
+      within: isForOneQuorl ? undefined : quorlID => recipientsSearch.get({ ...options, quorlID }),
     })
   },
 
   /** Returns a search in the given users and groups instead of the directory, such as those of another network. */
   among(items: SelectedEntry[]): SearchApi {
-    const entries = items.map(item => entry(item)).sort(byTitle)
+    const entries = items.map(item => searchEntry(item)).sort(byTitle)
     return searchApi(
       () => entries,
       () => lang.t('Find recipients', 'mobileApp'),

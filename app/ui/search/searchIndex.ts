@@ -22,22 +22,29 @@ const sliceMs = 8
 const stepsPerSlice = 100
 const nextTask = () => new Promise(done => setTimeout(done))
 
-async function buildIndex(entries: ShallowRef<SearchEntry[] | undefined>, maker: EntryGenerator) {
-  let busy = 0
-  let start = performance.now()
-  let step = maker.next()
-  for (let made = 1; !step.done; made++) {
-    const time = performance.now() - start
-    if (time >= sliceMs && made % stepsPerSlice === 0) {
-      busy += time
+/** Creates the entries, and pauses regularly. */
+async function buildIndex(entries: ShallowRef<SearchEntry[] | undefined>, generator: EntryGenerator) {
+  /** Duration of the previous slices, without the pauses. */
+  let busyMs = 0
+  let sliceStart = performance.now()
+  let stepCount = 1
+  let step = generator.next()
+  while (!step.done) {
+    const sliceDuration = performance.now() - sliceStart
+    if (sliceDuration >= sliceMs && stepCount % stepsPerSlice === 0) {
+      busyMs += sliceDuration
       await nextTask()
-      start = performance.now()
+      sliceStart = performance.now()
     }
-    step = maker.next()
+    step = generator.next()
+    stepCount++
   }
   entries.value = step.value
   // Records how long the work took, without the pauses.
-  performance.measure('search index', { start, duration: busy + performance.now() - start })
+  performance.measure('search index', {
+    start: sliceStart,
+    duration: busyMs + performance.now() - sliceStart,
+  })
 }
 
 /**

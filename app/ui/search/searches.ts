@@ -13,7 +13,8 @@ import { foldText } from './words.ts'
 
 type Named = { ID: Id; name: string; color?: string }
 
-const entry = (item: TagInputItem, title: string, more = ''): SearchEntry => ({
+/** The item is found by its title, and by the words in `more`. */
+const searchEntry = (item: TagInputItem, title: string, more = ''): SearchEntry => ({
   item,
   title: foldText(title),
   more: foldText([more, ...otherSpellings(`${more} ${title}`)].join(' ')),
@@ -37,55 +38,62 @@ export function nodeItem([root, ...path]: CategoryTreeNode[]): SelectedNode {
 /** Yields all nodes below the root, each before its children. They are also found by the words in `more`. */
 function* nodesOf(path: CategoryTreeNode[], more: string): Generator<SearchEntry> {
   for (const child of path.at(-1)!.children ?? []) {
-    yield entry(nodeItem([...path, child]), child.name, more)
+    yield searchEntry(nodeItem([...path, child]), child.name, more)
     yield* nodesOf([...path, child], `${more} ${child.name}`)
   }
 }
 
+/** Creates a search index for trees. All nodes are also found by the words for their root. */
 const treeIndex = (wordsFor: (root: CategoryTreeNode) => string) =>
   searchIndex(function* (root: CategoryTreeNode): EntryGenerator {
     const entries: SearchEntry[] = []
-    for (const one of nodesOf([root], wordsFor(root))) {
-      entries.push(one)
+    for (const entry of nodesOf([root], wordsFor(root))) {
+      entries.push(entry)
       yield
     }
     return entries
   })
-const indexOfOne = treeIndex(() => '')
+const indexForOneQuorl = treeIndex(() => '')
 /** Search index for several hotels: a room is found by its own name or by the hotel's. */
-const indexOfSeveral = treeIndex(({ quorlID = '' }) => quorls.getName(quorlID))
+const indexForSeveralQuorls = treeIndex(({ quorlID = '' }) => quorls.getName(quorlID))
 
 /**
  * Searches trees of categories, types or locations. A node is found by its own name and those of the nodes above it.
  */
 export const treeSearch = {
   get(tree: CategoryTree, quorlID?: Id | null, createButton?: SearchApi['createButton']): SearchApi {
-    const isSeveral = !quorlID && quorls.size() > 1
+    const hasSeveralQuorls = !quorlID && quorls.size() > 1
     function roots(): CategoryTreeNode[] | undefined {
       if (!tree.isKnown()) return undefined
       if (quorlID) return [tree.get(quorlID) ?? []].flat()
       // List the current hotel first, since most users look for something there.
-      const order = membership.getSortedQuorls().map(({ ID }) => String(ID))
-      const placeOf = (root: CategoryTreeNode) => order.indexOf(String(root.quorlID))
-      return tree.getAll().sort((a, b) => placeOf(a) - placeOf(b))
+      const quorlIDs = membership.getSortedQuorls().map(({ ID }) => String(ID))
+      const rankOf = (root: CategoryTreeNode) => quorlIDs.indexOf(String(root.quorlID))
+      return tree.getAll().sort((a, b) => rankOf(a) - rankOf(b))
     }
-    function read() {
-      const found = roots()?.map(isSeveral ? indexOfSeveral : indexOfOne)
-      return found?.every(entries => entries !== undefined) ? found.flat() : undefined
+    function readEntries(): SearchEntry[] | undefined {
+      const indexOf = hasSeveralQuorls ? indexForSeveralQuorls : indexForOneQuorl
+      const entriesOfTrees = roots()?.map(indexOf)
+      // Undefined until all indexes are ready.
+      return entriesOfTrees?.every(entries => entries !== undefined) ? entriesOfTrees.flat() : undefined
     }
-    return searchApi(read, tree.title ?? (() => lang.t('Select category', 'mobileApp')), {
+    const defaultTitle = () => lang.t('Select category', 'mobileApp')
+    return searchApi(readEntries, tree.title ?? defaultTitle, {
       roots,
       hasFailed: tree.hasFailed,
       retry: tree.ready,
-      within: isSeveral ? id => treeSearch.get(tree, id) : undefined,
+      within: hasSeveralQuorls ? ID => treeSearch.get(tree, ID) : undefined,
       createButton,
     })
   },
 }
 
+/** A search in a list of items of this type. */
 const listSearch = (type: SelectedEntry['type'], headline: () => string) => ({
-  get: (list: MaybeRefOrGetter<Named[]>) =>
-    searchApi(() => toValue(list).map(({ ID, name, color }) => entry({ type, ID, name, color }, name)), headline),
+  get(list: MaybeRefOrGetter<Named[]>): SearchApi {
+    const readEntries = () => toValue(list).map(({ ID, name, color }) => searchEntry({ type, ID, name, color }, name))
+    return searchApi(readEntries, headline)
+  },
 })
 
 export const quorlSearch = listSearch('quorl', () => lang.t('Select quorl', 'mobileApp'))
@@ -95,7 +103,7 @@ export const labelSearch = listSearch('label', () => lang.t('Select label', 'mob
 export const tagSearch = {
   get: (tags: MaybeRefOrGetter<string[] | undefined>) =>
     searchApi(
-      () => toValue(tags)?.map(tag => entry(freeTag(tag), tag)),
+      () => toValue(tags)?.map(tag => searchEntry(freeTag(tag), tag)),
       () => lang.t('Select tags', 'mobileApp'),
       { isFreeText: true },
     ),

@@ -1,7 +1,7 @@
 import { itemKey, type TagInputItem } from '@/core/people/recipients.ts'
 
 export const isSelected = (items: TagInputItem[], item: TagInputItem) =>
-  items.some(one => itemKey(one) === itemKey(item))
+  items.some(selectedItem => itemKey(selectedItem) === itemKey(item))
 
 /**
  * Adds an item. If there are more than `max` items, the oldest ones are removed. Only one node of a tree can be
@@ -9,16 +9,22 @@ export const isSelected = (items: TagInputItem[], item: TagInputItem) =>
  */
 export function addItem(items: TagInputItem[], item: TagInputItem, max = 0): TagInputItem[] {
   if (isSelected(items, item)) return items
-  const previousNode = item.type === 'category' ? items.findIndex(({ type }) => type === 'category') : -1
-  if (previousNode >= 0) return items.with(previousNode, item)
-  return max > 0 ? [...items, item].slice(-max) : [...items, item]
+  if (item.type === 'category') {
+    const nodeIndex = items.findIndex(({ type }) => type === 'category')
+    if (nodeIndex >= 0) return items.with(nodeIndex, item)
+  }
+  const newItems = [...items, item]
+  return max > 0 ? newItems.slice(-max) : newItems
 }
 
-export const addItems = (items: TagInputItem[], more: TagInputItem[], max?: number) =>
-  more.reduce((chosen, item) => addItem(chosen, item, max), items)
+export function addItems(items: TagInputItem[], addedItems: TagInputItem[], max?: number): TagInputItem[] {
+  let newItems = items
+  for (const item of addedItems) newItems = addItem(newItems, item, max)
+  return newItems
+}
 
 export const removeItem = (items: TagInputItem[], item: TagInputItem) =>
-  items.filter(one => itemKey(one) !== itemKey(item))
+  items.filter(selectedItem => itemKey(selectedItem) !== itemKey(item))
 
 export const toggleItem = (items: TagInputItem[], item: TagInputItem, max?: number) =>
   isSelected(items, item) ? removeItem(items, item) : addItem(items, item, max)

@@ -12,9 +12,10 @@ interface SearchOptions {
   admits?: (item: TagInputItem) => boolean
 }
 
+/** Whether the item has this name. "Room 12" is also the name of the item "12". */
 function hasName(item: TagInputItem, name: string): boolean {
   const itemName = item.type === 'category' ? item.shortName : item.name
-  return [name, removeRoomWord(name)].some(one => one.toLowerCase() === itemName.toLowerCase())
+  return [name, removeRoomWord(name)].some(spelling => spelling.toLowerCase() === itemName.toLowerCase())
 }
 
 /** A text field with results below it. The arrow keys move through the results. */
@@ -25,26 +26,27 @@ export function useSearch({ api, freetext, choose, limit, admits = () => true }:
   /** The result that the user has selected with the arrow keys. */
   let highlighted: TagInputItem | undefined
 
-  const find = (typed: string) => api().search(typed).filter(admits)
+  const find = (words: string) => api().search(words).filter(admits)
   /**
-   * Returns the item whose name is exactly the typed text. If several places or users have that name, returns
-   * undefined.
+   * Returns the item whose name is exactly this text. If several places or users have that name, returns undefined.
    */
-  function itemNamed(typed: string) {
-    const found = find(typed).filter(item => hasName(item, typed))
-    return api().isFreeText || found.length === 1 ? found[0] : undefined
+  function findByName(name: string): TagInputItem | undefined {
+    const matchingItems = find(name).filter(item => hasName(item, name))
+    const isAmbiguous = matchingItems.length > 1 && !api().isFreeText
+    return isAmbiguous ? undefined : matchingItems[0]
   }
-  const itemForText = (typed: string) => itemNamed(typed) ?? freeTag(typed)
+  const itemForText = (typedText: string) => findByName(typedText) ?? freeTag(typedText)
 
   /** The results for the typed text. If free text can be selected, they include the text itself. */
   const all = computed(() => {
-    const found = find(text.value)
-    const typed = text.value.trim()
-    if (!freetext() || !typed) return found
-    const word = itemForText(typed)
-    const otherHits = found.filter(hit => itemKey(hit) !== itemKey(word))
-    if (api().isFreeText) return [word, ...otherHits]
-    return otherHits.length < found.length ? found : [...found, word]
+    const results = find(text.value)
+    const typedText = text.value.trim()
+    if (!freetext() || !typedText) return results
+    const typedItem = itemForText(typedText)
+    const otherResults = results.filter(result => itemKey(result) !== itemKey(typedItem))
+    if (api().isFreeText) return [typedItem, ...otherResults]
+    const isAmongResults = otherResults.length < results.length
+    return isAmongResults ? results : [...results, typedItem]
   })
   const hits = computed(() => all.value.slice(0, limit()))
   watch(text, () => {
@@ -63,26 +65,33 @@ export function useSearch({ api, freetext, choose, limit, admits = () => true }:
    * ambiguous.
    */
   function intendedItem(): TagInputItem | undefined {
-    const typed = text.value.trim()
-    if (!typed) return undefined
-    if (freetext()) return highlighted ?? itemForText(typed)
-    return highlighted ?? itemNamed(typed) ?? (all.value.length === 1 ? all.value[0] : undefined)
+    const typedText = text.value.trim()
+    if (!typedText) return undefined
+    if (highlighted) return highlighted
+    if (freetext()) return itemForText(typedText)
+    const onlyResult = all.value.length === 1 ? all.value[0] : undefined
+    return findByName(typedText) ?? onlyResult
   }
   /**
    * Selects the typed text when the user leaves the field. If free text can't be selected, the text was only a search,
    * and selects nothing.
    */
   function leave() {
-    const item = freetext() && intendedItem()
+    const item = freetext() ? intendedItem() : undefined
     text.value = ''
     if (item) choose([item])
   }
   /** Updates the typed text. In free text, a comma completes an item, since every keyboard has that key. */
-  function type(typed: string) {
-    const words = api().isFreeText ? typed.split(',') : [typed]
-    text.value = words.pop()!
-    const ended = words.map(word => word.trim()).filter(Boolean)
-    if (ended.length) choose(ended.map(itemForText))
+  function type(typedText: string) {
+    if (!api().isFreeText) {
+      text.value = typedText
+      return
+    }
+    const parts = typedText.split(',')
+    // The user is still typing the part after the last comma.
+    text.value = parts.pop()!
+    const completedParts = parts.map(part => part.trim()).filter(Boolean)
+    if (completedParts.length) choose(completedParts.map(itemForText))
   }
   return {
     id,

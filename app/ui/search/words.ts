@@ -17,10 +17,20 @@ export interface Findable {
  * word, the additional text. Returns 0 if it doesn't match.
  */
 function scoreWord(word: string, { title, more }: Findable): number {
-  const at = title.indexOf(word)
-  if (at < 0) return more.includes(wordStart(word)) ? 1 : 0
+  if (!title.includes(word)) return more.includes(wordStart(word)) ? 1 : 0
   if (title.includes(` ${word} `)) return 12
-  return title[at - 1] === ' ' || title.includes(` ${word}`) ? 10 : 2
+  return title.includes(` ${word}`) ? 10 : 2
+}
+
+/** Returns the sum of the scores of all words, or 0 if one of them doesn't match. */
+function scoreWords(words: string[], entry: Findable): number {
+  let score = 0
+  for (const word of words) {
+    const wordScore = scoreWord(word, entry)
+    if (!wordScore) return 0
+    score += wordScore
+  }
+  return score
 }
 
 /**
@@ -30,19 +40,17 @@ function scoreWord(word: string, { title, more }: Findable): number {
 export function findWords<T extends Findable>(entries: T[], text: string): T[] {
   const words = foldWords(text)
   if (!words.length) return entries
-  const whole = ` ${words.join(' ')} `
+  const exactTitle = ` ${words.join(' ')} `
   const hits: { entry: T; score: number }[] = []
   for (const entry of entries) {
+    const score = scoreWords(words, entry)
+    if (!score) continue
     // Prefer an exact match: "310" is the room with this number, rather than "Old 310".
-    let score = entry.title === whole ? 1 : 0
-    for (const word of words) {
-      const points = scoreWord(word, entry)
-      score = points && score + points
-      if (!points) break
-    }
-    if (score) hits.push({ entry, score })
+    const isExact = entry.title === exactTitle
+    hits.push({ entry, score: isExact ? score + 1 : score })
   }
-  const number = removeRoomWord(text)
-  if (!hits.length && number !== text) return findWords(entries, number)
+  // If nothing is called "Room 12", search for "12".
+  const textWithoutRoomWord = removeRoomWord(text)
+  if (!hits.length && textWithoutRoomWord !== text) return findWords(entries, textWithoutRoomWord)
   return hits.sort((a, b) => b.score - a.score).map(({ entry }) => entry)
 }
