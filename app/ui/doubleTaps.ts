@@ -15,20 +15,23 @@ const sameSpotPx = 24
  * would hit whatever the first tap has opened there.
  */
 export function guardSecondTaps() {
-  let first: { control: Element; x: number; y: number } | undefined
+  let firstTap: { control: Element; x: number; y: number } | undefined
 
   function isUnintended({ clientX, clientY, target }: MouseEvent): boolean {
-    if (!first) return false
-    const { control, x, y } = first
-    if (control.closest(rowButtons) && (target as Element).closest(rowButtons)) return false
-    return Math.hypot(clientX - x, clientY - y) < sameSpotPx && !control.contains(document.elementFromPoint(x, y))
+    if (!firstTap) return false
+    const { control, x, y } = firstTap
+    const areRowButtons = control.closest(rowButtons) && (target as Element).closest(rowButtons)
+    if (areRowButtons) return false
+    const isSameSpot = Math.hypot(clientX - x, clientY - y) < sameSpotPx
+    return isSameSpot && !control.contains(document.elementFromPoint(x, y))
   }
   function check(event: MouseEvent) {
-    const { detail, target, clientX: x, clientY: y } = event
-    if (detail === 1 && event.type === 'mousedown' && target instanceof Element) {
-      first = { control: target.closest(controls) ?? target, x, y }
+    // The number of taps in quick succession.
+    const { detail: tapCount, target, clientX: x, clientY: y } = event
+    if (tapCount === 1 && event.type === 'mousedown' && target instanceof Element) {
+      firstTap = { control: target.closest(controls) ?? target, x, y }
     }
-    if (detail < 2 || !isUnintended(event)) return
+    if (tapCount < 2 || !isUnintended(event)) return
     event.preventDefault()
     event.stopImmediatePropagation()
   }

@@ -2,8 +2,10 @@
 export function showIconTooltips() {
   window.addEventListener('pointerover', ({ pointerType, target }) => {
     if (pointerType !== 'mouse' || !(target instanceof Element)) return
-    const sign = target.closest<HTMLElement>('button, a')
-    const name = sign?.getAttribute('aria-label')
-    if (name && !/\p{L}/u.test(sign!.textContent)) sign!.title = name
+    const control = target.closest<HTMLElement>('button, a')
+    const name = control?.getAttribute('aria-label')
+    if (!control || !name) return
+    const hasVisibleText = /\p{L}/u.test(control.textContent)
+    if (!hasVisibleText) control.title = name
   })
 }

@@ -30,7 +30,7 @@ import {
   mdiWrenchOutline,
 } from '@mdi/js'
 
-const ofTypes: Record<EntryTypeName, string> = {
+const typeIcons: Record<EntryTypeName, string> = {
   handover: mdiSwapHorizontal,
   news: mdiBullhornVariantOutline,
   idea: mdiLightbulbOutline,
@@ -55,7 +55,7 @@ const ofTypes: Record<EntryTypeName, string> = {
 
 /** Icons of entry types and menu entries, by name. Custom tools of a hotel may use any of these names, or none. */
 const icons: Record<string, string> = {
-  ...ofTypes,
+  ...typeIcons,
   home: mdiHomeOutline,
   dashboard: mdiViewDashboardOutline,
   analytics: mdiChartBoxOutline,

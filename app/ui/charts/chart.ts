@@ -98,27 +98,34 @@ export const paintStyle = (paint: ChartStyle) => ({
  * `smallest`.
  */
 export function scaleOf(low: number, high: number, smallest = 0): number[] {
-  const rough = Math.max((high - low || 1) / 4, smallest)
-  const power = 10 ** Math.floor(Math.log10(rough))
-  const step = [1, 2, 5, 10].map(one => one * power).find(one => one >= rough)!
-  const first = Math.floor(low / step)
-  return Array.from({ length: Math.ceil(high / step) - first + 1 }, (_, at) => (first + at) * step)
+  const minStep = Math.max((high - low || 1) / 4, smallest)
+  // Round up to 1, 2 or 5, or ten times as much, and so on.
+  const power = 10 ** Math.floor(Math.log10(minStep))
+  const step = [1, 2, 5, 10].map(factor => factor * power).find(roundStep => roundStep >= minStep)!
+  const firstIndex = Math.floor(low / step)
+  const lastIndex = Math.ceil(high / step)
+  return Array.from({ length: lastIndex - firstIndex + 1 }, (_, index) => (firstIndex + index) * step)
 }
 
 /** Returns a chart of rows with one number each. */
 export const singleSeriesChart = (rows: ChartRow[]): Chart => ({ series: [{ name: '', color: '' }], rows })
 
 /** Returns the sum of all rows. */
-export const totalOf = (rows: ChartRow[]): ChartRow => ({
-  name: lang.t('Total', 'statistic'),
-  values: (rows[0]?.values ?? []).map((_, at) => rows.reduce((sum, { values }) => sum + (values[at] ?? 0), 0)),
-})
+export function totalOf(rows: ChartRow[]): ChartRow {
+  const sumOf = (series: number) => rows.reduce((sum, { values }) => sum + (values[series] ?? 0), 0)
+  const seriesCount = rows[0]?.values.length ?? 0
+  return {
+    name: lang.t('Total', 'statistic'),
+    values: Array.from({ length: seriesCount }, (_, series) => sumOf(series)),
+  }
+}
 
 /** Returns a chart of parts of a whole, each with its percentage. */
 export function partsOfWhole(rows: ChartRow[]): Chart {
-  const whole = totalOf(rows).values[0]!
-  const shareOf = ({ values }: ChartRow) => Math.round((100 * (values[0] ?? 0)) / whole)
-  return singleSeriesChart(
-    rows.map(row => ({ ...row, note: shareOf(row) ? formatPercent(shareOf(row), lang.locale()) : undefined })),
-  )
+  const total = totalOf(rows).values[0]!
+  const rowsWithShares = rows.map(row => {
+    const percent = Math.round((100 * (row.values[0] ?? 0)) / total)
+    return { ...row, note: percent ? formatPercent(percent, lang.locale()) : undefined }
+  })
+  return singleSeriesChart(rowsWithShares)
 }

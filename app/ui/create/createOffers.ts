@@ -31,7 +31,9 @@ const maxButtons = 8
  */
 export async function chooseQuorl(quorlIDs: Id[], shown?: Id): Promise<Id | undefined> {
   const shownID = quorlIDs.find(ID => sameId(ID, shown))
-  if (shownID !== undefined || quorlIDs.length < 2) return shownID ?? quorlIDs[0]
+  if (shownID !== undefined) return shownID
+  if (quorlIDs.length < 2) return quorlIDs[0]
+
   const headline = lang.t('Where?', 'home')
   const options = quorlIDs.map(ID => ({ ID, name: quorls.getName(ID) }))
   if (options.length <= maxButtons) {
@@ -40,21 +42,24 @@ export async function chooseQuorl(quorlIDs: Id[], shown?: Id): Promise<Id | unde
       options.map(({ ID, name }) => ({ value: ID, text: name })),
     )
   }
+  // For more hotels, open a picker with a search.
   const { quorlSearch } = await import('../search/searches.ts')
   const settings = { api: quorlSearch.get(options), items: [], max: 1, headline }
-  const chosen = await openDialog(() => import('../search/PickSheet.vue'), settings).result.catch(() => [])
-  return chosen[0]?.ID ?? undefined
+  const dialog = openDialog(() => import('../search/PickSheet.vue'), settings)
+  const [selectedQuorl] = await dialog.result.catch(() => [])
+  return selectedQuorl?.ID ?? undefined
 }
 
 /** Lets the user select what to create, and returns the address of the form. Returns undefined if the user cancels. */
 export async function chooseForm(offers: CreateOffer[], shown?: Id): Promise<string | undefined> {
-  const offer =
-    offers.length < 2
-      ? offers[0]
-      : await chooseOption(
-          lang.t('What is it about?', 'home'),
-          offers.map(value => ({ value, text: value.text, icon: value.icon })),
-        )
-  const quorlID = offer && (await chooseQuorl(offer.quorlIDs, shown))
-  return quorlID === undefined ? undefined : offer!.url(quorlID)
+  const offer = offers.length > 1 ? await chooseOffer(offers) : offers[0]
+  if (!offer) return undefined
+  const quorlID = await chooseQuorl(offer.quorlIDs, shown)
+  return quorlID === undefined ? undefined : offer.url(quorlID)
 }
+
+const chooseOffer = (offers: CreateOffer[]) =>
+  chooseOption(
+    lang.t('What is it about?', 'home'),
+    offers.map(offer => ({ value: offer, text: offer.text, icon: offer.icon })),
+  )

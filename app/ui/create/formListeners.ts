@@ -21,9 +21,9 @@ interface FormListenerOptions<Kind> {
  * Lets the user select one of the hotels in which they can create the entry. If a hotel is requested, only that one is
  * possible.
  */
-async function chooseAllowedQuorl(quorlIDs: Id[], wanted?: Id): Promise<Id | undefined> {
-  const fitting = wanted ? quorlIDs.filter(ID => String(ID) === String(wanted)) : quorlIDs
-  if (fitting.length) return chooseQuorl(fitting)
+async function chooseAllowedQuorl(quorlIDs: Id[], requestedID?: Id): Promise<Id | undefined> {
+  const possibleIDs = requestedID ? quorlIDs.filter(ID => String(ID) === String(requestedID)) : quorlIDs
+  if (possibleIDs.length) return chooseQuorl(possibleIDs)
   await confirmModal.showMessage({
     headline: lang.t('Action Failure', 'errorHandler'),
     text: lang.t('You are not allowed to write this here.', 'tasks'),
@@ -37,14 +37,21 @@ export const createListener = <Kind>({ wanted, writableIn, url }: FormListenerOp
   async handle(intent) {
     const { id, infos } = intent
     const kind = wanted(intent)!
-    const quorlID = await rights
-      .ready()
-      .then(() => chooseAllowedQuorl(writableIn(kind), infos.quorlID))
-      .catch(failure => void errorHandler.errorMessage(failure))
+    let quorlID: Id | undefined
+    try {
+      await rights.ready()
+      quorlID = await chooseAllowedQuorl(writableIn(kind), infos.quorlID)
+    } catch (failure) {
+      void errorHandler.errorMessage(failure)
+    }
     if (quorlID === undefined) return intent.reject('cancel')
-    const template = infos.useTemplateID ? { useTemplateID: String(infos.useTemplateID) } : undefined
-    const failure = await router.push(url(kind, quorlID, { ...template, intentID: id }))
-    if (failure) intent.reject('cancel')
+
+    const query: Record<string, string> = {}
+    if (infos.useTemplateID) query.useTemplateID = String(infos.useTemplateID)
+    query.intentID = id
+    // Fails if the user stays on the current page, because of unsaved input.
+    const navigationFailure = await router.push(url(kind, quorlID, query))
+    if (navigationFailure) intent.reject('cancel')
   },
 })
 

@@ -3,11 +3,12 @@ import type { ChoiceOption } from './ChoiceModal.vue'
 import { openDialog, type DialogOptions } from './dialogs.ts'
 
 /** Lets the user select one of several options. Resolves with undefined if they cancel. */
-export const chooseOption = <Value>(
+export function chooseOption<Value>(
   headline: string,
   choices: ChoiceOption<Value>[],
   options?: DialogOptions,
-): Promise<Value | undefined> =>
-  openDialog<typeof ChoiceModal<Value>>(() => import('./ChoiceModal.vue'), { headline, choices }, options).result.catch(
-    () => undefined,
-  )
+): Promise<Value | undefined> {
+  const load = () => import('./ChoiceModal.vue')
+  const dialog = openDialog<typeof ChoiceModal<Value>>(load, { headline, choices }, options)
+  return dialog.result.catch(() => undefined)
+}

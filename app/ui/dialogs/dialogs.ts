@@ -49,7 +49,7 @@ type PropsOf<Part> = Part extends new (...args: never) => { $props: infer Props 
 /** Type of the value that a component emits with "close", or `never` if it has no such event. */
 type ResultOf<Part> = PropsOf<Part> extends { onClose?: (...answer: infer Answer) => unknown } ? Answer[0] : never
 
-const doubleTap = 500
+const doubleTapMs = 500
 
 /**
  * Ignores the second click of a double tap. It would open the dialog again while its file is loading, or tap one of its
@@ -61,9 +61,23 @@ function ignoreSecondTap() {
     event.preventDefault()
     event.stopPropagation()
   }
-  const over = new AbortController()
-  window.addEventListener('click', ignore, { capture: true, signal: over.signal })
-  setTimeout(() => over.abort(), doubleTap)
+  const listening = new AbortController()
+  window.addEventListener('click', ignore, { capture: true, signal: listening.signal })
+  setTimeout(() => listening.abort(), doubleTapMs)
+}
+
+function removeDialog(id: number) {
+  const index = openDialogs.findIndex(dialog => dialog.id === id)
+  if (index >= 0) openDialogs.splice(index, 1)
+}
+
+/** Returns the focus to where it was before the dialog opened, for users of a keyboard. */
+function returnFocus(opener: Element | null) {
+  if (!(opener instanceof HTMLElement) || opener === document.body) return
+  void nextTick(() => {
+    opener.focus({ preventScroll: true })
+    restoreFocusLater(opener)
+  })
 }
 
 /**
@@ -78,20 +92,14 @@ export function openDialog<Part extends Component>(
 ): DialogHandle<ResultOf<Part>> {
   const id = ++count
   const opener = document.activeElement
-  const leave = () => {
-    const at = openDialogs.findIndex(dialog => dialog.id === id)
-    if (at >= 0) openDialogs.splice(at, 1)
-    // Return the focus to where it was, for users of a keyboard.
-    if (opener instanceof HTMLElement && opener !== document.body) {
-      void nextTick(() => {
-        opener.focus({ preventScroll: true })
-        restoreFocusLater(opener)
-      })
-    }
+  function leave() {
+    removeDialog(id)
+    returnFocus(opener)
   }
+  let close!: OpenDialog['close']
   let dismiss!: OpenDialog['dismiss']
   const result = new Promise<ResultOf<Part>>((resolve, reject) => {
-    const close = (value: unknown) => {
+    close = value => {
       leave()
       resolve(value as ResultOf<Part>)
     }
@@ -99,11 +107,12 @@ export function openDialog<Part extends Component>(
       leave()
       reject(reason)
     }
-    const shown =
-      typeof component === 'function' ? defineAsyncComponent(lazyModule(component as Load<Part>)) : component
-    openDialogs.push({ id, component: shown, props: props as object, close, dismiss, lasts })
   })
   result.catch(() => undefined)
+
+  const isLoadedOnDemand = typeof component === 'function'
+  const shownComponent = isLoadedOnDemand ? defineAsyncComponent(lazyModule(component as Load<Part>)) : component
+  openDialogs.push({ id, component: shownComponent, props: props as object, close, dismiss, lasts })
   // A dialog that is opened in the same tick as a navigation belongs to the next page.
   justOpened.add(id)
   setTimeout(() => justOpened.delete(id))
@@ -120,17 +129,26 @@ router.beforeEach(() => {
   openedForNextPage = new Set(justOpened)
 })
 export function dismissDialogsOfLeftPage() {
-  for (const dialog of [...openDialogs])
-    if (!dialog.lasts && !openedForNextPage.has(dialog.id)) dialog.dismiss('page left')
+  for (const dialog of [...openDialogs]) {
+    const stays = dialog.lasts || openedForNextPage.has(dialog.id)
+    if (!stays) dialog.dismiss('page left')
+  }
 }
 router.afterEach((to, from, failure) => {
   // Keep the dialogs when the first page opens: on a slow connection, the user may have opened one from the lock screen
   // before.
-  const isFirst = !from.matched.length
-  if (!failure && !isFirst && to.path !== from.path) dismissDialogsOfLeftPage()
+  const isFirstPage = !from.matched.length
+  if (!failure && !isFirstPage && to.path !== from.path) dismissDialogsOfLeftPage()
 })
 
-events.on('renewing', event => openDialogs.length && event.preventDefault())
-events.on('interrupting', event => openDialogs.some(({ isUnsaved }) => isUnsaved?.()) && event.preventDefault())
+events.on('renewing', event => {
+  if (openDialogs.length) event.preventDefault()
+})
+events.on('interrupting', event => {
+  if (openDialogs.some(({ isUnsaved }) => isUnsaved?.())) event.preventDefault()
+})
 
-export const dismissAllDialogs = () => [...openDialogs].forEach(dialog => dialog.dismiss())
+export function dismissAllDialogs() {
+  // Copy the list, since each dialog removes itself from it.
+  for (const dialog of [...openDialogs]) dialog.dismiss()
+}

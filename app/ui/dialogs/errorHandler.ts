@@ -7,8 +7,10 @@ import { confirmModal } from './confirmModal.ts'
 /** Shows the message for an error. `failure` is whatever was thrown. */
 async function errorMessage(failure: unknown) {
   const message = { headline: lang.t('Action Failure', 'errorHandler'), text: errorText(failure) }
-  if (!(failure instanceof RequestError && failure.status === 500)) return confirmModal.showMessage(message)
-  const chosen = await confirmModal.ask({
+  const isServerFault = failure instanceof RequestError && failure.status === 500
+  if (!isServerFault) return confirmModal.showMessage(message)
+
+  const choice = await confirmModal.ask({
     ...message,
     lasts: true,
     buttons: [
@@ -16,7 +18,7 @@ async function errorMessage(failure: unknown) {
       { id: 'feedback', text: lang.t('Feedback', 'errorHandler') },
     ],
   })
-  if (chosen !== 'feedback') return
+  if (choice !== 'feedback') return
   const hash = (failure.data as { hash?: string } | undefined)?.hash ?? ''
   const address = serverAddress('feedback/form', { preSelect: 'error', hash })
   window.open(address, 'feedback', 'width=600,height=520,left=100,top=100')

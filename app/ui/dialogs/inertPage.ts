@@ -21,13 +21,16 @@ export function makePageInert(): () => void {
 export function useInertPage(isOpen = () => true) {
   watch(
     isOpen,
-    (is, _before, ended) => {
-      if (!is) return
-      let uncover: (() => void) | undefined = () => undefined
-      void nextTick(() => uncover && (uncover = makePageInert()))
-      ended(() => {
-        uncover?.()
-        uncover = undefined
+    (isNowOpen, _wasOpen, onCleanup) => {
+      if (!isNowOpen) return
+      let isClosed = false
+      let uncoverPage: (() => void) | undefined
+      void nextTick(() => {
+        if (!isClosed) uncoverPage = makePageInert()
+      })
+      onCleanup(() => {
+        isClosed = true
+        uncoverPage?.()
       })
     },
     { immediate: true },

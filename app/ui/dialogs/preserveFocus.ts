@@ -5,28 +5,31 @@ const reachable = 'a[href], button:enabled, input:enabled, select:enabled, texta
 interface FocusPosition {
   element: HTMLElement
   /** The ancestors of the focused element, the nearest first. */
-  around: HTMLElement[]
+  ancestors: HTMLElement[]
   x: number
   y: number
 }
 let lastFocus: FocusPosition | undefined
 
+/** Returns the ancestors within the app or a dialog, the nearest first. */
 function ancestorsOf({ parentElement: parent }: HTMLElement): HTMLElement[] {
-  return !parent || parent.id === 'app' || parent === document.body ? [] : [parent, ...ancestorsOf(parent)]
+  if (!parent || parent.id === 'app' || parent === document.body) return []
+  return [parent, ...ancestorsOf(parent)]
 }
 
 /**
  * Returns the focusable element that is closest to where the lost one was, within the nearest container that still
  * exists.
  */
-function closestRemaining({ around, x, y }: FocusPosition): HTMLElement | undefined {
-  const rest = around.find(one => one.isConnected)
-  const distanceOf = (one: HTMLElement) => {
-    const { left, top } = one.getBoundingClientRect()
-    return Math.hypot(left - x, top - y)
-  }
-  const near = [...(rest?.querySelectorAll<HTMLElement>(reachable) ?? [])].map(one => ({ one, away: distanceOf(one) }))
-  return near.sort((a, b) => a.away - b.away)[0]?.one
+function closestRemaining({ ancestors, x, y }: FocusPosition): HTMLElement | undefined {
+  const container = ancestors.find(ancestor => ancestor.isConnected)
+  if (!container) return undefined
+  const elements = [...container.querySelectorAll<HTMLElement>(reachable)]
+  const candidates = elements.map(element => {
+    const { left, top } = element.getBoundingClientRect()
+    return { element, distance: Math.hypot(left - x, top - y) }
+  })
+  return candidates.sort((a, b) => a.distance - b.distance)[0]?.element
 }
 
 const observer = new MutationObserver(restoreFocus)
@@ -34,14 +37,14 @@ const observer = new MutationObserver(restoreFocus)
 function restoreFocus() {
   if (!lastFocus || document.activeElement !== document.body) return
   const { element } = lastFocus
-  const next = element.isConnected ? element : closestRemaining(lastFocus)
-  next?.focus({ preventScroll: true })
+  const elementToFocus = element.isConnected ? element : closestRemaining(lastFocus)
+  elementToFocus?.focus({ preventScroll: true })
 }
 
 /** Focuses the element as soon as that is possible, unless another one has the focus by then. */
 export function restoreFocusLater(element: HTMLElement) {
   const { left: x, top: y } = element.getBoundingClientRect()
-  lastFocus = { element, around: ancestorsOf(element), x, y }
+  lastFocus = { element, ancestors: ancestorsOf(element), x, y }
   observer.observe(document.body, { childList: true, subtree: true, attributeFilter: ['disabled', 'inert'] })
   restoreFocus()
 }
@@ -61,17 +64,18 @@ export function preserveFocus() {
     if (target instanceof HTMLElement && target.matches(buttons)) restoreFocusLater(target)
     else forgetFocus()
   })
-  function leave({ target, relatedTarget }: FocusEvent) {
+  function handleFocusOut({ target, relatedTarget }: FocusEvent) {
     // The focus moves to another element. What is rendered in the meantime must not bring it back.
     if (relatedTarget) return forgetFocus()
-    // If the element that lost the focus is still usable, the user has tapped outside of it. Then don't restore the
-    // focus.
+    // Wait until the element is disabled or removed, if that is why it has lost the focus.
     setTimeout(() => {
-      const isOpen =
-        target === lastFocus?.element && lastFocus?.element.isConnected && !lastFocus.element.closest(disabledOrInert)
-      if (isOpen && document.activeElement === document.body) forgetFocus()
+      if (!lastFocus || target !== lastFocus.element) return
+      const { element } = lastFocus
+      const isUsable = element.isConnected && !element.closest(disabledOrInert)
+      // The user has tapped outside of the element. Then don't restore the focus.
+      if (isUsable && document.activeElement === document.body) forgetFocus()
     })
   }
   // Capturing, so that it runs before any other listener renders something.
-  window.addEventListener('focusout', leave, true)
+  window.addEventListener('focusout', handleFocusOut, true)
 }

@@ -11,20 +11,28 @@ import { errorHandler } from './errorHandler.ts'
 /** Harmless: browsers report this error if an element changes its size while they measure it. */
 const harmlessErrors = /ResizeObserver loop|OpenUrlExt/
 
-const notLoadedText = () =>
-  newVersion.isAvailable.value && isOnline.value
-    ? `${lang.t('There is a new version of this app.', 'user')} ${newVersion.whenItOpensText()}`
-    : lang.t('This could not be opened. Please check your internet connection, and try again.', 'mobileApp')
+function notLoadedText(): string {
+  if (newVersion.isAvailable.value && isOnline.value) {
+    return `${lang.t('There is a new version of this app.', 'user')} ${newVersion.whenItOpensText()}`
+  }
+  return lang.t('This could not be opened. Please check your internet connection, and try again.', 'mobileApp')
+}
 
 /**
  * Handles a part of the app that can't be loaded, perhaps because an update has removed its file. Then the new version
  * opens. If that would discard unsaved input, a message mentions the new version instead.
  */
-export async function reportNotLoaded(tell: (text: string) => unknown = errorHandler.errorMessage, address?: string) {
-  if (!(await newVersion.openInstead(address))) void tell(notLoadedText())
+export async function reportNotLoaded(
+  showError: (text: string) => unknown = errorHandler.errorMessage,
+  address?: string,
+) {
+  const hasOpenedNewVersion = await newVersion.openInstead(address)
+  if (!hasOpenedNewVersion) void showError(notLoadedText())
 }
 
 const hasScreen = () => router.currentRoute.value.matched.length > 0
+
+const retryDelayMs = 1000
 
 /** The last navigation that was started. */
 let latestTarget: RouteLocationNormalized | undefined
@@ -33,8 +41,10 @@ let latestTarget: RouteLocationNormalized | undefined
  * Retries to open the first page: without it, there may be nothing that the user could tap again. Doesn't retry if the
  * user has gone elsewhere in the meantime.
  */
-function retryNavigation(to: RouteLocationNormalized) {
-  setTimeout(() => latestTarget === to && void router.replace(to.fullPath).catch(() => undefined), 1000)
+function retryNavigation(target: RouteLocationNormalized) {
+  setTimeout(() => {
+    if (latestTarget === target) router.replace(target.fullPath).catch(() => undefined)
+  }, retryDelayMs)
 }
 
 /** Shows an error that nothing has caught. In a plain alert, since the app itself may be broken. */
@@ -52,12 +62,15 @@ export function showUncaughtErrors() {
   )
   window.addEventListener('unhandledrejection', ({ reason }) => {
     // Pages show the errors of their requests themselves.
-    if (!(reason instanceof Error) || reason instanceof RequestError || isLoadError(reason)) return
-    showUncaughtError(reason)
+    const isShownElsewhere = reason instanceof RequestError || isLoadError(reason)
+    if (reason instanceof Error && !isShownElsewhere) showUncaughtError(reason)
   })
-  router.beforeEach(to => void (latestTarget = to))
+  router.beforeEach(to => {
+    latestTarget = to
+  })
   router.onError((error, to) => {
     if (!isLoadError(error)) return
-    void reportNotLoaded(hasScreen() ? errorHandler.errorMessage : () => retryNavigation(to), to.fullPath)
+    const showError = hasScreen() ? errorHandler.errorMessage : () => retryNavigation(to)
+    void reportNotLoaded(showError, to.fullPath)
   })
 }

@@ -2,10 +2,10 @@ import { ref } from 'vue'
 import { errorHandler } from './errorHandler.ts'
 
 /**
- * Runs one change at a time: `busy` is true until it has ended, and a second tap has no effect. `tell` is called with
- * the error if the change fails. By default, a dialog shows it.
+ * Runs one change at a time: `busy` is true until it has ended, and a second tap has no effect. `showError` is called
+ * with the error if the change fails. By default, a dialog shows it.
  */
-export function useBusy(tell: (failure: unknown) => unknown = errorHandler.errorMessage) {
+export function useBusy(showError: (failure: unknown) => unknown = errorHandler.errorMessage) {
   const busy = ref(false)
 
   async function run(change: () => unknown) {
@@ -14,7 +14,7 @@ export function useBusy(tell: (failure: unknown) => unknown = errorHandler.error
     try {
       await change()
     } catch (failure) {
-      void tell(failure)
+      void showError(failure)
     } finally {
       busy.value = false
     }

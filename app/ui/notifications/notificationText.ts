@@ -4,5 +4,6 @@ import type { NotificationRecord } from '@api/entries/notifications.ts'
 /** Returns who did what with the entry, in one sentence. */
 export function notificationText({ headline, texts = [] }: NotificationRecord): string {
   if (!texts.length) return headline
-  return `${texts.length > 1 ? lang.labelled(headline, lang.list(texts)) : `${headline} ${texts[0]}`}.`
+  if (texts.length === 1) return `${headline} ${texts[0]}.`
+  return `${lang.labelled(headline, lang.list(texts))}.`
 }

@@ -17,18 +17,23 @@ export function readersHint(readers: RecipientsJson | undefined): string {
  * is visible to everybody.
  */
 export function useReadersHint(path: string, hint: Ref<string>, request: () => object | false) {
-  let latest: string
+  let latestBody: string
   watch(
+    // As text, so that it only runs if the request differs.
     () => JSON.stringify(request()),
-    wanted => {
-      latest = wanted
-      if (wanted === 'false') return
-      const show = (response?: ReadersAnswer) => {
-        if (latest !== wanted) return
-        hint.value = readersHint(response?.notPublicRead)
+    body => {
+      latestBody = body
+      if (body === 'false') return
+      function showHint(answer?: ReadersAnswer) {
+        const isOutdated = latestBody !== body
+        if (!isOutdated) hint.value = readersHint(answer?.notPublicRead)
       }
-      const response = ajax(`${path}/alwaysAllowedToRead`).postc<ReadersAnswer>(JSON.parse(wanted))
-      void applyCachedThenFresh(response, show, () => response.fresh || show())
+      const response = ajax(`${path}/alwaysAllowedToRead`).postc<ReadersAnswer>(JSON.parse(body))
+      function handleError() {
+        // If there is a cached response, keep its hint.
+        if (!response.fresh) showHint()
+      }
+      void applyCachedThenFresh(response, showHint, handleError)
     },
     { immediate: true },
   )

@@ -25,21 +25,27 @@ function showCameraError(failure: unknown): string {
  * handles.
  */
 function resultUnlessTag<Code>({ result, dismiss }: DialogHandle<Code>): Promise<Code> {
-  const forget = onTagScanned(() => {
+  const stopListening = onTagScanned(() => {
     dismiss()
+    // Let the other listener handle the tag.
     return false
   })
-  return result.finally(forget)
+  return result.finally(stopListening)
 }
 
-async function read(): Promise<string> {
+async function scanOrTypeCode(): Promise<string> {
   if (scanWithNativeApp) return scanWithNativeApp().catch(showCameraError)
   // Start reading NFC tags now. The browser asks for permission first, and while scanning a code the user understands
   // why.
   void beginTagReading().catch(() => undefined)
   try {
-    const seen = (await hasCamera()) && (await resultUnlessTag(openDialog(() => import('./CameraModal.vue'), {})))
-    return seen || (await resultUnlessTag(openDialog(() => import('./TypeCodeModal.vue'), {}))).trim()
+    if (await hasCamera()) {
+      const scannedCode = await resultUnlessTag(openDialog(() => import('./CameraModal.vue'), {}))
+      // False if the user prefers to type the code.
+      if (scannedCode) return scannedCode
+    }
+    const typedCode = await resultUnlessTag(openDialog(() => import('./TypeCodeModal.vue'), {}))
+    return typedCode.trim()
   } catch {
     return ''
   }
@@ -48,6 +54,6 @@ async function read(): Promise<string> {
 /** Returns the code that the user scans with the camera, or types if there is none. Empty if the user cancels. */
 export function scanCode(): Promise<string> {
   // The second tap of a double tap must not start another scan.
-  scanning ??= read().finally(() => (scanning = undefined))
+  scanning ??= scanOrTypeCode().finally(() => (scanning = undefined))
   return scanning
 }

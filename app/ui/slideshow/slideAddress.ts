@@ -18,8 +18,10 @@ const longestSide = 2000
 /** Returns the URL of a picture for the full screen. */
 export function slideAddress({ fileName }: SlidePicture): string {
   const path = removeBaseUrl(fileName)
-  if (/^(\w+:|\/\/)/.test(path)) return path
-  if (!/^\/?uploads\/[^?]+\.(jpe?g|png|webp)(\?|$)/i.test(path)) return serverAddress(path)
+  const isOnOtherServer = /^(\w+:|\/\/)/.test(path)
+  if (isOnOtherServer) return path
+  const canBeResized = /^\/?uploads\/[^?]+\.(jpe?g|png|webp)(\?|$)/i.test(path)
+  if (!canBeResized) return serverAddress(path)
   const size = { width: longestSide, height: longestSide }
   const fit = serverAddress('components/default/ressourceServer/fitImage.php', size)
   return `${fit}&file=${path.replace('?', '&')}`
