@@ -108,7 +108,7 @@ export function useOwnWorks(hotelDay: HotelDay, filter: () => WorkFilter) {
     const isOwn = ({ userID }: WorkGroup) => sameId(userID, user.get()?.ID)
     // The user's own work comes first. Only a limited number is prefetched, and in a large hotel, the list may begin with
     // many unassigned items.
-    void prefetchAll([...listedWorks.filter(isOwn), ...listedWorks.filter(work => !isOwn(work))])
+    prefetchAll([...listedWorks.filter(isOwn), ...listedWorks.filter(work => !isOwn(work))])
   }
   // Also prefetch when the list comes from the cache: the app may have been closed before everything was loaded.
   watch(works, prefetchWorks, { immediate: true })

@@ -19,7 +19,7 @@ export function setQuorlColorCss(hex: string | undefined) {
  * load.
  */
 export function setQuorlCss(userID: Id) {
-  if (!document.getElementById('remote_css')) void addRemoteStyle(userID)
+  if (!document.getElementById('remote_css')) addRemoteStyle(userID)
   const { customCss } = people.getUserHomeQuorl(userID)
   if (customCss && !document.getElementById('custom_css')) {
     const href = `/css/custom/mobile.${encodeURIComponent(customCss)}?1`
@@ -28,14 +28,17 @@ export function setQuorlCss(userID: Id) {
 }
 
 /** Adds the cached style sheet, and then updates it. */
-async function addRemoteStyle(userID: Id) {
+function addRemoteStyle(userID: Id) {
   const style = Object.assign(document.createElement('style'), { id: 'remote_css' })
   const request = ajax(`quorl/remote_style?user_id=${userID}`, { quiet: true })
   style.textContent = request.getStored<string>() ?? ''
   document.head.append(style)
-  // Offline, the cached style sheet stays.
-  const css = await request.get<string>().catch(() => undefined)
-  if (css === undefined) return
-  style.textContent = css
-  request.setStored(undefined, css)
+  request.get<string>().then(
+    css => {
+      style.textContent = css
+      request.setStored(undefined, css)
+    },
+    // Offline, the cached style sheet stays.
+    () => undefined,
+  )
 }
