@@ -25,8 +25,8 @@ export const workKey = (workID: Id) => `work ${workID}`
 
 /** Name of the room, or else of its location. */
 export function unitName({ name, type, objID }: Pick<WorkUnit, 'name' | 'type' | 'objID'>): string {
-  if (name || type !== 'location') return name || ''
-  return roomLocations.find(objID)?.name || ''
+  if (name) return name
+  return (type === 'location' && roomLocations.find(objID)?.name) || ''
 }
 
 /**

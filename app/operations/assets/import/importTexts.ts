@@ -11,55 +11,49 @@ import {
 } from '@api/operations/assetImport.ts'
 import type { CustomField } from '@api/tasks/customFields.ts'
 
-/** Summarises the warnings for all rows, with the number of rows for each. */
-export function summarizeWarnings(rows: AssetImportRow[]): string[] {
-  const unreadableCount = rows.filter(({ problems }) => problems.length).length
-  const duplicateCount = rows.filter(hasDuplicate).length
-  const withoutTypeCount = rows.filter(lacksType).length
-  const withoutLocationCount = rows.filter(lacksLocation).length
-
-  const warnings: string[] = []
-  if (unreadableCount) {
-    warnings.push(
+interface WarningKind {
+  isAffected(row: AssetImportRow): unknown
+  text(count: number): string
+}
+const warningKinds: WarningKind[] = [
+  {
+    isAffected: ({ problems }) => problems.length,
+    text: count =>
       lang.tn(
         '%count row can’t be read and is left out',
         '%count rows can’t be read and are left out',
-        unreadableCount,
+        count,
         'asset',
-        { '%count': unreadableCount },
+        { '%count': count },
       ),
-    )
-  }
-  if (duplicateCount) {
-    warnings.push(
-      lang.tn(
-        '%count asset has a name that is taken',
-        '%count assets have a name that is taken',
-        duplicateCount,
-        'asset',
-        { '%count': duplicateCount },
-      ),
-    )
-  }
-  if (withoutTypeCount) {
-    warnings.push(
-      lang.tn('%count asset has no clear type', '%count assets have no clear type', withoutTypeCount, 'asset', {
-        '%count': withoutTypeCount,
+  },
+  {
+    isAffected: hasDuplicate,
+    text: count =>
+      lang.tn('%count asset has a name that is taken', '%count assets have a name that is taken', count, 'asset', {
+        '%count': count,
       }),
-    )
-  }
-  if (withoutLocationCount) {
-    warnings.push(
-      lang.tn(
-        '%count asset has no clear location',
-        '%count assets have no clear location',
-        withoutLocationCount,
-        'asset',
-        { '%count': withoutLocationCount },
-      ),
-    )
-  }
-  return warnings
+  },
+  {
+    isAffected: lacksType,
+    text: count =>
+      lang.tn('%count asset has no clear type', '%count assets have no clear type', count, 'asset', {
+        '%count': count,
+      }),
+  },
+  {
+    isAffected: lacksLocation,
+    text: count =>
+      lang.tn('%count asset has no clear location', '%count assets have no clear location', count, 'asset', {
+        '%count': count,
+      }),
+  },
+]
+
+/** Summarises the warnings for all rows, with the number of rows for each. */
+export function summarizeWarnings(rows: AssetImportRow[]): string[] {
+  const warnings = warningKinds.map(({ isAffected, text }) => ({ count: rows.filter(isAffected).length, text }))
+  return warnings.filter(({ count }) => count).map(({ count, text }) => text(count))
 }
 
 /** Returns what is wrong with a row. Errors prevent its import, warnings don't. */
