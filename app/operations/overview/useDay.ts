@@ -116,7 +116,8 @@ export function useDay(
     try {
       const rooms = await loadRooms(selectedQuorl, date, flavour)
       if (!isLatest()) return
-      let activity: Activity = previousData ?? { workStatusChanges: [], workTimes: {} }
+      const { workStatusChanges = [], workTimes = {} } = previousData ?? {}
+      let activity: Activity = { workStatusChanges, workTimes }
       // When the page opens, show the rooms before the users' activity has arrived. When the data is reloaded, update
       // both at once.
       if (!previousData) answers.value = { ...rooms, ...activity, key: currentKey() }
