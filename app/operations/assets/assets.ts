@@ -87,7 +87,7 @@ type Reading = Pick<AssetMeasurement, 'value' | 'measurementTime'>
 
 /** Returns a warning if a reading is implausible, so that typos are corrected before they are saved. */
 export const readingWarning = (meter: Meter, reading: Reading, earlier: Reading[]) =>
-  plausibilityWarning(meter, reading, earlier, lang, one => formatReading(one, meter))
+  plausibilityWarning(meter, reading, earlier, lang, value => formatReading(value, meter))
 
 /**
  * Like `readingWarning()`, for an answer in a checklist. Compares it with the cached readings, except the reading that

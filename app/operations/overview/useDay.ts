@@ -110,11 +110,11 @@ export function useDay(
   async function reload(): Promise<void> {
     const request = ++latestRequest
     const isLatest = () => request === latestRequest
-    const selectedQuorl = quorlID.value
+    const selectedQuorlID = quorlID.value
     const date = getDateText(dayToDate(day.value), '', true)
     const previousData = answers.value
     try {
-      const rooms = await loadRooms(selectedQuorl, date, flavour)
+      const rooms = await loadRooms(selectedQuorlID, date, flavour)
       if (!isLatest()) return
       const { workStatusChanges = [], workTimes = {} } = previousData ?? {}
       let activity: Activity = { workStatusChanges, workTimes }
@@ -126,7 +126,7 @@ export function useDay(
       let activityError: unknown
       try {
         await whenGroupKnown()
-        if (isLatest()) activity = await loadActivity(selectedQuorl, date, group.value, rooms.workList)
+        if (isLatest()) activity = await loadActivity(selectedQuorlID, date, group.value, rooms.workList)
       } catch (failure) {
         activityError = failure
       }

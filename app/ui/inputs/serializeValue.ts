@@ -11,4 +11,4 @@ export const written = (value: unknown): string | undefined =>
     return `${part.type} ${String(part.ID ?? part.name)}`
   })
 
-export const sameValue = (one: unknown, other: unknown): boolean => written(one) === written(other)
+export const sameValue = (value: unknown, otherValue: unknown): boolean => written(value) === written(otherValue)
