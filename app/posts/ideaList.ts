@@ -16,35 +16,36 @@ import { ideasReport } from './ideasReport.ts'
  * Returns the options for filtering by category: the categories of the selected hotel, or of all. If there are several
  * hotels, each option includes the name of its hotel.
  */
-export function categoryChoices({ quorlID }: FilterParams) {
-  const visibleCategories = ideaCategories.getAll().filter(category => !quorlID || sameId(category.quorlID, quorlID))
-  const isMixed = visibleCategories.some(category => !sameId(category.quorlID, visibleCategories[0]!.quorlID))
-  return [
-    { value: '', label: lang.t('All', 'tasks') },
-    ...visibleCategories.map(({ ID, quorlID, name }) => ({
-      value: String(ID),
-      label: isMixed ? `${name} · ${quorls.getName(quorlID)}` : name,
-    })),
-  ]
+export function categoryChoices({ quorlID: selectedQuorlID }: FilterParams) {
+  const categories = ideaCategories.getAll()
+  const visibleCategories = selectedQuorlID
+    ? categories.filter(({ quorlID }) => sameId(quorlID, selectedQuorlID))
+    : categories
+  const firstQuorlID = visibleCategories[0]?.quorlID
+  const hasSeveralHotels = visibleCategories.some(({ quorlID }) => !sameId(quorlID, firstQuorlID))
+  const options = visibleCategories.map(({ ID, quorlID, name }) => ({
+    value: String(ID),
+    label: hasSeveralHotels ? `${name} · ${quorls.getName(quorlID)}` : name,
+  }))
+  return [{ value: '', label: lang.t('All', 'tasks') }, ...options]
 }
 
-export const ideaMenu = (list: ShownList): MoreItem[] => [
-  ...(managedQuorls().length
-    ? [
-        {
-          text: lang.t('Categories', 'ideas'),
-          icon: mdiFolderEditOutline,
-          run: () => openDialog(() => import('./IdeaCategoryCtrl.vue'), { first: list.texts.value.quorlID }),
-        },
-      ]
-    : []),
-  ...(rights.hasAccess(currentGlobals.value?.ID ?? '', 'idea', 'export')
-    ? [
-        {
-          text: lang.t('Export', 'tasks'),
-          icon: mdiTableArrowDown,
-          run: () => reportModal.open(ideasReport(list.query())),
-        },
-      ]
-    : []),
-]
+/** Returns the additional menu items for the list of ideas. */
+export function ideaMenu(list: ShownList): MoreItem[] {
+  const items: MoreItem[] = []
+  if (managedQuorls().length) {
+    items.push({
+      text: lang.t('Categories', 'ideas'),
+      icon: mdiFolderEditOutline,
+      run: () => openDialog(() => import('./IdeaCategoryCtrl.vue'), { first: list.texts.value.quorlID }),
+    })
+  }
+  if (rights.hasAccess(currentGlobals.value?.ID ?? '', 'idea', 'export')) {
+    items.push({
+      text: lang.t('Export', 'tasks'),
+      icon: mdiTableArrowDown,
+      run: () => reportModal.open(ideasReport(list.query())),
+    })
+  }
+  return items
+}

@@ -1,5 +1,6 @@
 import { getDateText, getTimeStamp } from '@/core/time/dateTexts.ts'
 import { scheduledDaysOf, canScheduleReports, type ReportOffer } from '@/entries/reports/reportOffer.ts'
+import type { ReportRequest } from '@/entries/reports/report.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
 import {
@@ -10,7 +11,8 @@ import {
 } from '@api/posts/ideaExport.ts'
 import type { PostListRequest } from '@api/posts/posts.ts'
 
-interface Chosen {
+/** What the user selects in the dialog. */
+interface ExportOptions {
   period: ChosenPeriod
   reportFields: IdeaExportField[]
 }
@@ -18,14 +20,13 @@ interface Chosen {
 const dayText = (time: number | null) => (time ? getDateText(time, '', true) : null)
 
 /** Sorts the selected columns in the default order. */
-const inOrder = (chosen: IdeaExportField[]) => ideaExportFields.filter(field => chosen.includes(field))
+const inOrder = (selectedFields: IdeaExportField[]) => ideaExportFields.filter(field => selectedFields.includes(field))
 
 /** Export of the listed ideas as a table. */
-export function ideasReport(filters: PostListRequest): ReportOffer<Chosen> {
-  const { periodStart, periodEnd, filter, ...others } = filters
-  // A scheduled report without a filter includes all ideas, so leave out a filter for all of them.
-  const isOfAll = filter === '/all' || filter === '/otherUser'
-  const [from, to] = [getTimeStamp(periodStart) || null, getTimeStamp(periodEnd) || null]
+export function ideasReport(filters: PostListRequest): ReportOffer<ExportOptions> {
+  const { periodStart, periodEnd, ...filtersWithoutPeriod } = filters
+  const from = getTimeStamp(periodStart) || null
+  const to = getTimeStamp(periodEnd) || null
   return {
     headline: lang.t('Export', 'tasks'),
     formats: ['xlsx', 'csv'],
@@ -46,19 +47,7 @@ export function ideasReport(filters: PostListRequest): ReportOffer<Chosen> {
         ],
       },
     ],
-    schedule: canScheduleReports('idea')
-      ? ({ period, reportFields }) => ({
-          reportType: 'ideasExport',
-          meta: {
-            reportFields: inOrder(reportFields),
-            filters: {
-              ...others,
-              ...(!isOfAll && { filter: filter?.replace('/otherUser/', '/mine/') }),
-              ...scheduledDaysOf(period),
-            },
-          },
-        })
-      : undefined,
+    schedule: canScheduleReports('idea') ? options => scheduledReport(filtersWithoutPeriod, options) : undefined,
     request: ({ period, reportFields }) => ({
       path: 'ideas/export',
       name: lang.t('Ideas Report', 'ideas'),
@@ -69,5 +58,23 @@ export function ideasReport(filters: PostListRequest): ReportOffer<Chosen> {
         reportFields: inOrder(reportFields),
       } satisfies IdeaExportRequest,
     }),
+  }
+}
+
+/** Returns the settings for creating the same table by schedule. */
+function scheduledReport(
+  filters: Omit<PostListRequest, 'periodStart' | 'periodEnd'>,
+  { period, reportFields }: ExportOptions,
+): ReportRequest {
+  const { filter, ...otherFilters } = filters
+  // A scheduled report without a filter includes all ideas, so leave out a filter for all of them.
+  const isForAllIdeas = filter === '/all' || filter === '/otherUser'
+  const ownership = isForAllIdeas ? {} : { filter: filter?.replace('/otherUser/', '/mine/') }
+  return {
+    reportType: 'ideasExport',
+    meta: {
+      reportFields: inOrder(reportFields),
+      filters: { ...otherFilters, ...ownership, ...scheduledDaysOf(period) },
+    },
   }
 }

@@ -39,9 +39,68 @@ interface MenuContext {
   leave(): unknown
 }
 
+/** Returns what the menu of a post can do. A second tap has no effect until an action has ended. */
+function useMenuActions({ kind, reload, leave }: Pick<MenuContext, 'kind' | 'reload' | 'leave'>) {
+  const { path } = postFormatOf(kind)
+  const { run } = useBusy()
+  return {
+    edit: (post: PostRecord) => router.push(`${getAreaURL(kind)}/edit/${post.ID}`),
+
+    markUnread: (post: PostRecord) =>
+      run(async () => {
+        await markPost(kind, 'markUnread', post)
+        events.emit('itemUpdated', { item: { ...post, new: '1' } })
+        leave()
+      }),
+
+    /** Moves the post into the user's archive, or out of it. */
+    archive: (post: PostRecord, isArchived: boolean) =>
+      run(async () => {
+        await markPost(kind, isArchived ? 'archive' : 'unarchive', post)
+        events.emit('itemRemoved', { item: post })
+        leave()
+      }),
+
+    openComments: ({ ID, quorlID }: PostRecord, isOpen: boolean) =>
+      run(async () => {
+        const api = commentsApi.getApi(path, { subjectID: ID, quorlID })
+        await (isOpen ? api.openComments() : api.closeComments())
+        await reload(true)
+      }),
+
+    createPoll({ ID, quorlID }: PostRecord) {
+      const dialog = openDialog(() => import('./polls/PollModal.vue'), { subject: { kind, ID, quorlID } })
+      return dialog.result.then(
+        () => reload(true),
+        () => undefined,
+      )
+    },
+
+    print: ({ ID, quorlID }: PostRecord) => pdfModal.open({ kind, quorlID, path: `${path}/pdf/${ID}` }),
+
+    showRights: ({ ID }: PostRecord) =>
+      openDialog(() => import('./RightsModal.vue'), { path: `${path}.json/${ID}/rights` }),
+
+    /** Deletes the post after confirmation. */
+    async remove(post: PostRecord) {
+      const isConfirmed = await confirmModal.askToDelete({
+        headline: lang.t('Delete "%title"?', 'news', { '%title': post.title }),
+        text: postKinds[kind]().deletion,
+      })
+      if (!isConfirmed) return
+      await run(async () => {
+        await deletePost(kind, post)
+        events.emit('itemRemoved', { item: post })
+        leave()
+      })
+    },
+  }
+}
+
+/** Returns the menu of a post's page, and the users who have muted the post. */
 export function usePostMenu({ kind, post, rights, reload, leave }: MenuContext) {
   const { path, hasArchive } = postFormatOf(kind)
-  const { run } = useBusy()
+  const actions = useMenuActions({ kind, reload, leave })
 
   const muting = useMuting(
     () => {
@@ -58,100 +117,64 @@ export function usePostMenu({ kind, post, rights, reload, leave }: MenuContext) 
     () => reload(true),
   )
 
-  /** Items that only concern the user's own view: mark as unread, and archive. */
-  const ownViewItems = (one: PostRecord): MoreItem[] => [
-    {
-      text: lang.t('Mark unread', 'news'),
-      icon: mdiEmailMarkAsUnread,
-      run: () =>
-        run(async () => {
-          await markPost(kind, 'markUnread', one)
-          events.emit('itemUpdated', { item: { ...one, new: '1' } })
-          leave()
-        }),
-    },
-    ...(hasArchive && !one.hasEnded
-      ? [
-          {
-            text: one.hasArchived ? lang.t('Unarchive', 'news') : lang.t('Archive', 'news'),
-            icon: one.hasArchived ? mdiArchiveArrowUpOutline : mdiArchiveArrowDownOutline,
-            run: () =>
-              run(async () => {
-                await markPost(kind, one.hasArchived ? 'unarchive' : 'archive', one)
-                events.emit('itemRemoved', { item: one })
-                leave()
-              }),
-          },
-        ]
-      : []),
-  ]
-
-  function comments({ ID, quorlID, commentPool }: PostRecord): MoreItem[] {
-    if (!rights.value?.close) return []
-    const isOpen = hasValue(threadOf(commentPool, 'STANDARD')?.open ?? true)
-    const api = commentsApi.getApi(path, { subjectID: ID, quorlID })
-    return [
-      {
-        text: isOpen ? lang.t('Close comments', 'news') : lang.t('Open comments', 'news'),
-        icon: isOpen ? mdiCommentOffOutline : mdiCommentTextOutline,
-        run: () =>
-          run(async () => {
-            await (isOpen ? api.closeComments() : api.openComments())
-            await reload(true)
-          }),
-      },
-    ]
+  function archiveItem(current: PostRecord): MoreItem {
+    if (current.hasArchived) {
+      return {
+        text: lang.t('Unarchive', 'news'),
+        icon: mdiArchiveArrowUpOutline,
+        run: () => actions.archive(current, false),
+      }
+    }
+    return {
+      text: lang.t('Archive', 'news'),
+      icon: mdiArchiveArrowDownOutline,
+      run: () => actions.archive(current, true),
+    }
   }
 
-  const createPoll = ({ ID, quorlID }: PostRecord) =>
-    openDialog(() => import('./polls/PollModal.vue'), { subject: { kind, ID, quorlID } }).result.then(
-      () => reload(true),
-      () => undefined,
-    )
-  const print = ({ ID, quorlID }: PostRecord) => pdfModal.open({ kind, quorlID, path: `${path}/pdf/${ID}` })
-
-  async function remove(one: PostRecord) {
-    const agreed = await confirmModal.askToDelete({
-      headline: lang.t('Delete "%title"?', 'news', { '%title': one.title }),
-      text: postKinds[kind]().deletion,
-    })
-    if (!agreed) return
-    await run(async () => {
-      await deletePost(kind, one)
-      events.emit('itemRemoved', { item: one })
-      leave()
-    })
+  function commentsItem(current: PostRecord): MoreItem {
+    const isOpen = hasValue(threadOf(current.commentPool, 'STANDARD')?.open ?? true)
+    return {
+      text: isOpen ? lang.t('Close comments', 'news') : lang.t('Open comments', 'news'),
+      icon: isOpen ? mdiCommentOffOutline : mdiCommentTextOutline,
+      run: () => actions.openComments(current, !isOpen),
+    }
   }
 
   const items = computed((): MoreItem[] => {
-    const one = post.value
-    const { edit, close: publishes, extract, delete: mayDelete } = rights.value ?? {}
-    if (!one) return []
-    return [
-      edit && {
-        text: lang.t('Edit', 'tasks'),
-        icon: mdiPencilOutline,
-        run: () => router.push(`${getAreaURL(kind)}/edit/${one.ID}`),
-      },
-      ...ownViewItems(one),
-      ...memorizeItems(kind, one),
-      ...announceItems(one),
-      publishes && !one.poll && { text: lang.t('Add a poll', 'poll'), icon: mdiPoll, run: () => createPoll(one) },
+    const current = post.value
+    if (!current) return []
+    const { edit: mayEdit, close: mayManage, extract: mayPrint, delete: mayDelete } = rights.value ?? {}
+    // Posts that have ended are in everybody's archive, and can't be taken out of it.
+    const canArchive = hasArchive && !current.hasEnded
+    const offeredItems = [
+      mayEdit && { text: lang.t('Edit', 'tasks'), icon: mdiPencilOutline, run: () => actions.edit(current) },
+      { text: lang.t('Mark unread', 'news'), icon: mdiEmailMarkAsUnread, run: () => actions.markUnread(current) },
+      canArchive && archiveItem(current),
+      ...memorizeItems(kind, current),
+      ...announceItems(current),
+      mayManage &&
+        !current.poll && { text: lang.t('Add a poll', 'poll'), icon: mdiPoll, run: () => actions.createPoll(current) },
       ...muting.items.value,
-      extract && { text: lang.t('Create PDF / Print', 'news'), icon: mdiFilePdfBox, run: () => print(one) },
-      ...comments(one),
-      publishes && {
+      mayPrint && {
+        text: lang.t('Create PDF / Print', 'news'),
+        icon: mdiFilePdfBox,
+        run: () => actions.print(current),
+      },
+      mayManage && commentsItem(current),
+      mayManage && {
         text: lang.t('Who may do what', 'news'),
         icon: mdiShieldAccountOutline,
-        run: () => openDialog(() => import('./RightsModal.vue'), { path: `${path}.json/${one.ID}/rights` }),
+        run: () => actions.showRights(current),
       },
       mayDelete && {
         text: lang.t('Delete', 'tasks'),
         icon: mdiTrashCanOutline,
         danger: true,
-        run: () => remove(one),
+        run: () => actions.remove(current),
       },
-    ].filter(item => Boolean(item)) as MoreItem[]
+    ]
+    return offeredItems.filter(item => Boolean(item)) as MoreItem[]
   })
 
   return { items, mutedBy: muting.mutedBy }

@@ -30,18 +30,18 @@ export interface FieldContext {
   usedTags: () => string[] | undefined
 }
 
-function audienceField({ public: chosen }: PostForm, { kind, readersHint }: FieldContext): FormField<PostForm> {
-  const [label, some] = postKinds[kind]().readers
+function audienceField({ public: audience }: PostForm, { kind, readersHint }: FieldContext): FormField<PostForm> {
+  const [question, onlyRecipients] = postKinds[kind]().readers
   return {
     name: 'public',
     type: 'radio',
-    label,
-    hint: isRestricted(chosen) ? readersHint : undefined,
+    label: question,
+    hint: isRestricted(audience) ? readersHint : undefined,
     check: value => Number(value) < 0 && lang.t('This field is required!', 'tasks'),
     options: [
       { value: 2, label: lang.t('Everybody in the hotel', 'tasks') },
       // The values 0 and 1 both stand for this option. A post keeps the value that it has.
-      { value: (chosen === 1 ? 1 : 0) satisfies PostAudience, label: some },
+      { value: (audience === 1 ? 1 : 0) satisfies PostAudience, label: onlyRecipients },
     ],
   }
 }
@@ -49,22 +49,29 @@ function audienceField({ public: chosen }: PostForm, { kind, readersHint }: Fiel
 const pastTimeError = (time: unknown) =>
   Number(time) * 1000 < Date.now() && lang.t('This time has already passed.', 'news')
 
+/** Returns the fields for when to publish a post. */
 function publishingFields(
   { publishTime }: PostForm,
   { quorlID, maySchedule, isNew }: FieldContext,
-): (FormField<PostForm> | false)[] {
-  if (publishTime === 'publication' || (!maySchedule && publishTime === 'now')) return []
+): FormField<PostForm>[] {
+  const isPublished = publishTime === 'publication'
+  // A post that is scheduled already shows its time, even if this user may not schedule posts.
+  const mayChoose = maySchedule || publishTime === 'datetime'
+  if (isPublished || !mayChoose) return []
+
+  const choice: FormField<PostForm> = {
+    name: 'publishTime',
+    type: 'radio',
+    label: lang.t('When is it published?', 'news'),
+    options: [
+      { value: 'now', label: lang.t('At once', 'news') },
+      { value: 'datetime', label: lang.t('Later', 'news') },
+    ],
+  }
+  if (publishTime === 'now') return [choice]
   return [
+    choice,
     {
-      name: 'publishTime',
-      type: 'radio',
-      label: lang.t('When is it published?', 'news'),
-      options: [
-        { value: 'now', label: lang.t('At once', 'news') },
-        { value: 'datetime', label: lang.t('Later', 'news') },
-      ],
-    },
-    publishTime === 'datetime' && {
       name: 'createTime',
       type: 'datetime',
       quorlID,
@@ -83,71 +90,98 @@ const archiveOptions = (): FieldOption[] => [
   { value: 'activity', label: lang.t('After some comments', 'news') },
 ]
 
-function archiveFields(values: PostForm, { quorlID, archivedOn }: FieldContext): (FormField<PostForm> | false)[] {
-  const { deactivate, deactivateDays, publishTime, createTime } = values
-  const begins = publishTime === 'datetime' ? createTime : null
-  return [
-    { name: 'deactivate', type: 'choice', label: lang.t('Archive', 'news'), options: archiveOptions() },
-    deactivate === 'datetime' && {
-      name: 'deactivateOn',
-      type: 'datetime',
-      quorlID,
-      label: lang.t('Archived on', 'news'),
-      required: true,
-      // Accept the time of a post that is already archived, so that it can still be corrected.
-      check: time => time !== archivedOn && (pastTimeError(time) || periodOrderError(begins, Number(time))),
-    },
-    deactivate === 'time' && {
-      name: 'deactivateDays',
-      type: 'number',
-      label: lang.t('Days', 'news'),
-      required: true,
-      min: 0,
-      max: 31,
-    },
-    deactivate === 'time' && {
-      name: 'deactivateHours',
-      type: 'number',
-      label: lang.t('Hours', 'news'),
-      required: true,
-      min: 0,
-      max: 23,
-      check: hours => !hours && !deactivateDays && lang.t('Please enter how long it stays.', 'news'),
-    },
-    deactivate === 'activity' && {
-      name: 'deactivateActivity',
-      type: 'number',
-      label: lang.t('Comments', 'news'),
-      required: true,
-      min: 1,
-      max: 1000,
-    },
-  ]
+/** Returns the fields for when to archive a post automatically. */
+function archiveFields(values: PostForm, context: FieldContext): FormField<PostForm>[] {
+  const choice: FormField<PostForm> = {
+    name: 'deactivate',
+    type: 'choice',
+    label: lang.t('Archive', 'news'),
+    options: archiveOptions(),
+  }
+  switch (values.deactivate) {
+    case 'datetime':
+      return [choice, archiveDateField(values, context)]
+    case 'time':
+      return [choice, ...archiveDelayFields(values)]
+    case 'activity':
+      return [
+        choice,
+        {
+          name: 'deactivateActivity',
+          type: 'number',
+          label: lang.t('Comments', 'news'),
+          required: true,
+          min: 1,
+          max: 1000,
+        },
+      ]
+    default:
+      return [choice]
+  }
 }
+
+function archiveDateField(
+  { publishTime, createTime }: PostForm,
+  { quorlID, archivedOn }: FieldContext,
+): FormField<PostForm> {
+  const publishedOn = publishTime === 'datetime' ? createTime : null
+  return {
+    name: 'deactivateOn',
+    type: 'datetime',
+    quorlID,
+    label: lang.t('Archived on', 'news'),
+    required: true,
+    check: time => {
+      // Accept the time of a post that is already archived, so that it can still be corrected.
+      if (time === archivedOn) return false
+      return pastTimeError(time) || periodOrderError(publishedOn, Number(time))
+    },
+  }
+}
+
+const archiveDelayFields = ({ deactivateDays }: PostForm): FormField<PostForm>[] => [
+  { name: 'deactivateDays', type: 'number', label: lang.t('Days', 'news'), required: true, min: 0, max: 31 },
+  {
+    name: 'deactivateHours',
+    type: 'number',
+    label: lang.t('Hours', 'news'),
+    required: true,
+    min: 0,
+    max: 23,
+    check: hours => !hours && !deactivateDays && lang.t('Please enter how long it stays.', 'news'),
+  },
+]
 
 /**
  * Returns the fields that determine who can read a post. Handovers always have recipients. For other posts, the user
  * first selects whether they are for everybody.
  */
-function readerFields(values: PostForm, at: FieldContext): (FormField<PostForm> | false)[] {
-  const { kind, quorlID, lock, mayRestrict } = at
+function readerFields(values: PostForm, context: FieldContext): (FormField<PostForm> | false)[] {
+  const { kind, quorlID, lock, mayRestrict } = context
   const { needsRecipients, defaultAudience } = postRules[kind]
-  const people = { type: 'people', quorlID, exclusionStates: lock ? [lock] : [] } as const
-  const isOpen = (mayRestrict || defaultAudience !== 2) && audienceField(values, at)
-  const recipients = (needsRecipients || isRestricted(values.public)) && {
-    ...people,
-    name: 'recipientList' as const,
+  const exclusionStates = lock ? [lock] : []
+  const isForSome = isRestricted(values.public)
+  // Without the right to restrict their readers, ideas are for everybody, so there is nothing to select.
+  const choosesAudience = mayRestrict || defaultAudience !== 2
+  const audience = choosesAudience && audienceField(values, context)
+  const recipients: FormField<PostForm> = {
+    name: 'recipientList',
+    type: 'people',
+    quorlID,
+    exclusionStates,
     users: !postFormatOf(kind).onlyGroups,
     label: postKinds[kind]().readers[2],
     required: true,
   }
-  if (!needsRecipients) return [isOpen, recipients]
+  if (!needsRecipients) return [audience, isForSome && recipients]
   return [
     recipients,
-    isOpen,
-    isRestricted(values.public) && {
-      ...people,
+    audience,
+    isForSome && {
       name: 'additionalReaders',
+      type: 'people',
+      quorlID,
+      exclusionStates,
       users: false,
       label: lang.t('Other groups that may read it', 'news'),
     },
@@ -155,13 +189,18 @@ function readerFields(values: PostForm, at: FieldContext): (FormField<PostForm> 
 }
 
 /** Returns the fields that the form of a post may have, with their validation, in the order of the page. */
-export function postFields(values: PostForm, at: FieldContext): FormEntry<PostForm>[] {
-  const { kind, categories, onlyCorrects } = at
+export function postFields(values: PostForm, context: FieldContext): FormEntry<PostForm>[] {
+  const { kind, categories, onlyCorrects, isNew, hasFiles, usedTags } = context
+  const needsText = postRules[kind].needsText || !hasFiles
   const contentFields: FormEntry<PostForm>[] = [
     { name: 'title', type: 'text', label: lang.t('Title', 'tasks'), required: true, maxlength: 250 },
-    { name: 'text', type: 'slot', label: lang.t('Text', 'news'), required: postRules[kind].needsText || !at.hasFiles },
+    { name: 'text', type: 'slot', label: lang.t('Text', 'news'), required: needsText },
   ]
   if (onlyCorrects) return contentFields
+
+  const { hasArchive } = postFormatOf(kind)
+  const isPublished = values.publishTime === 'publication'
+  const isScheduled = values.publishTime === 'datetime'
   return [
     categories.length > 0 && {
       name: 'categoryName',
@@ -172,22 +211,18 @@ export function postFields(values: PostForm, at: FieldContext): FormEntry<PostFo
     },
     ...contentFields,
     // Before a post is published, there is nobody to notify of changes.
-    !at.isNew &&
-      values.publishTime === 'publication' && {
-        name: 'tellsChange',
-        type: 'flag',
-        label: lang.t('Tell people about this change', 'news'),
-      },
-    ...readerFields(values, at),
-    ...(postFormatOf(kind).hasArchive ? [...publishingFields(values, at), ...archiveFields(values, at)] : []),
-    { name: 'tags', type: 'tags', known: at.usedTags, label: lang.t('Tags', 'tasks') },
-    at.isNew && {
+    !isNew &&
+      isPublished && { name: 'tellsChange', type: 'flag', label: lang.t('Tell people about this change', 'news') },
+    ...readerFields(values, context),
+    ...(hasArchive ? publishingFields(values, context) : []),
+    ...(hasArchive ? archiveFields(values, context) : []),
+    { name: 'tags', type: 'tags', known: usedTags, label: lang.t('Tags', 'tasks') },
+    isNew && {
       name: 'notifies',
       type: 'flag',
-      label:
-        values.publishTime === 'datetime'
-          ? lang.t('Tell people when it is published', 'news')
-          : lang.t('Tell people about it now', 'tasks'),
+      label: isScheduled
+        ? lang.t('Tell people when it is published', 'news')
+        : lang.t('Tell people about it now', 'tasks'),
     },
     { name: 'recipientEdit', type: 'flag', label: lang.t('Readers may make changes', 'news') },
   ]

@@ -58,12 +58,14 @@ export const newPostForm = (now = new Date()): PostForm => ({
 
 /** Returns the fields that have no effect at present. They contain suggestions, not input of the user. */
 export function unusedFields(values: PostForm): Partial<PostForm> {
-  const { publishTime, createTime, deactivate } = values
-  const { deactivateOn, deactivateActivity, deactivateDays, deactivateHours } = values
-  return {
-    ...(publishTime !== 'datetime' && { createTime }),
-    ...(deactivate !== 'datetime' && { deactivateOn }),
-    ...(deactivate !== 'activity' && { deactivateActivity }),
-    ...(deactivate !== 'time' && { deactivateDays, deactivateHours }),
+  const { publishTime, deactivate } = values
+  const unused: Partial<PostForm> = {}
+  if (publishTime !== 'datetime') unused.createTime = values.createTime
+  if (deactivate !== 'datetime') unused.deactivateOn = values.deactivateOn
+  if (deactivate !== 'activity') unused.deactivateActivity = values.deactivateActivity
+  if (deactivate !== 'time') {
+    unused.deactivateDays = values.deactivateDays
+    unused.deactivateHours = values.deactivateHours
   }
+  return unused
 }

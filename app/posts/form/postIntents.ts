@@ -4,6 +4,7 @@ import { postFormats, type PostKind } from '@api/posts/posts.ts'
 import { createUrl, editUrl } from '../formUrls.ts'
 import { writableQuorls } from '../postOffers.ts'
 
+/** Returns the kind of post that a word stands for, or undefined if it is something else. */
 const kindOf = (word: string) => (Object.hasOwn(postFormats, word) ? (word as PostKind) : undefined)
 
 /** Opens the form for a new post when another page requests one. */
@@ -16,9 +17,9 @@ export const postIntents = createListener({
 /** Opens the form to continue a draft. */
 export const postDraftIntents = draftListener(({ ID, itemType, quorlID, options }) => {
   const kind = kindOf(itemType)
-  const draft = { draftID: String(ID) }
   if (!kind) return undefined
-  return options.isEdit && options.originalPostID
-    ? editUrl(kind, options.originalPostID as Id, draft)
-    : createUrl(kind, quorlID, draft)
+  const query = { draftID: String(ID) }
+  const { isEdit, originalPostID } = options
+  if (isEdit && originalPostID) return editUrl(kind, originalPostID as Id, query)
+  return createUrl(kind, quorlID, query)
 })

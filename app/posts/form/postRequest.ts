@@ -25,26 +25,31 @@ function clockText(time: number, timezone: string): string {
   return getDateTimeText(new Date(year, month - 1, dayOfMonth, 0, seconds / 60), '', true)
 }
 
-type TimeFormat = (time: number) => string
-/** Handovers send times in unix seconds, other posts as text. */
-const timeFormatOf = ({ kind, timezone }: SaveContext): TimeFormat =>
-  postFormatOf(kind).inSeconds ? time => `@${time}` : time => clockText(time, timezone)
+/** Formats a time for a request. Handovers send Unix seconds, such as "@1767225600", other posts a date and time. */
+const timeParam = (time: number, { kind, timezone }: SaveContext): string =>
+  postFormatOf(kind).inSeconds ? `@${time}` : clockText(time, timezone)
 
-function publishingParams({ publishTime, createTime }: PostForm, { kind, role }: SaveContext, moment: TimeFormat) {
+/** Returns when to publish the post. Without `publishTime`, the time of publication stays as it is. */
+function publishingParams({ publishTime, createTime }: PostForm, context: SaveContext): Partial<SavePostRequest> {
   // Templates have no publication time: a post created from a template is published when it is sent.
-  if (role === 'template' || publishTime === 'now') return { publishTime: 'now' as const }
-  if (publishTime === 'datetime') return createTime ? { publishTime, publishDate: moment(createTime) } : {}
-  return postFormatOf(kind).inSeconds ? { publishTime } : {}
+  if (context.role === 'template' || publishTime === 'now') return { publishTime: 'now' }
+  if (publishTime === 'publication') return postFormatOf(context.kind).inSeconds ? { publishTime } : {}
+  return createTime ? { publishTime, publishDate: timeParam(createTime, context) } : {}
 }
 
-function archiveParams(form: PostForm, moment: TimeFormat): Partial<SavePostRequest> {
+/** Returns when the post is archived automatically. */
+function archiveParams(form: PostForm, context: SaveContext): Partial<SavePostRequest> {
   const { deactivate, deactivateOn, deactivateActivity, deactivateDays, deactivateHours } = form
-  if (deactivate === 'datetime') return { deactivate, deactivateDate: moment(deactivateOn ?? 0) }
-  if (deactivate === 'activity') return { deactivate, deactivateActivity: deactivateActivity ?? 0 }
-  if (deactivate === 'time') {
-    return { deactivate, deactivateTime: (deactivateDays ?? 0) + (deactivateHours ?? 0) / 24 }
+  switch (deactivate) {
+    case 'datetime':
+      return { deactivate, deactivateDate: timeParam(deactivateOn ?? 0, context) }
+    case 'activity':
+      return { deactivate, deactivateActivity: deactivateActivity ?? 0 }
+    case 'time':
+      return { deactivate, deactivateTime: (deactivateDays ?? 0) + (deactivateHours ?? 0) / 24 }
+    default:
+      return { deactivate }
   }
-  return { deactivate }
 }
 
 /** Returns the recipients for the request. Posts for everybody have none, except for kinds that always need some. */
@@ -59,29 +64,37 @@ function recipientParams({ public: audience, recipientList, additionalReaders }:
 
 /** Converts the form values to a request. */
 export function toRequest(form: PostForm, context: SaveContext): SavePostRequest {
-  const { kind, quorlID, ticket, templateID, changed, role, isCopy } = context
+  const { kind, quorlID, ticket, templateID, changed } = context
   const { hasArchive, savesByID, hasCategory } = postFormatOf(kind)
-  const moment = timeFormatOf(context)
-  return {
+  const tagNames = form.tags.map(({ name }) => name).filter(Boolean)
+  const request: SavePostRequest = {
     public: form.public,
     title: form.title,
     text: form.text,
     quorlID,
     ...recipientParams(form, kind),
     recipientEdit: form.recipientEdit,
-    ...(hasArchive && { ...publishingParams(form, context, moment), ...archiveParams(form, moment) }),
     ticket,
-    tags: form.tags
-      .map(({ name }) => name)
-      .filter(Boolean)
-      .join(','),
+    tags: tagNames.join(','),
     templateID: templateID ?? null,
-    ...(hasCategory && { chosenCategoryName: form.categoryName }),
-    ...(savesByID && { [`${kind}ID`]: changed ?? null }),
-    ...(role
-      ? { type: 'TEMPLATE', isDraft: role === 'draft', ...(isCopy && { [`createFrom${ucfirst(kind)}`]: true }) }
-      : { silent: !form.notifies, ...(form.tellsChange && { tellsChange: true }) }),
+    ...roleParams(form, context),
   }
+  if (hasArchive) Object.assign(request, publishingParams(form, context), archiveParams(form, context))
+  if (hasCategory) request.chosenCategoryName = form.categoryName
+  // Only ideas have `savesByID`.
+  if (savesByID) request.ideaID = changed ?? null
+  return request
+}
+
+/** Returns whether to save a post, and then whom to notify, or only a draft or a template. */
+function roleParams(form: PostForm, { kind, role, isCopy }: SaveContext): Partial<SavePostRequest> {
+  if (!role) {
+    const silent = !form.notifies
+    return form.tellsChange ? { silent, tellsChange: true } : { silent }
+  }
+  const params: Partial<SavePostRequest> = { type: 'TEMPLATE', isDraft: role === 'draft' }
+  // The field is called `createFromNews`, `createFromHandover` or `createFromIdea`.
+  return isCopy ? { ...params, [`createFrom${ucfirst(kind)}`]: true } : params
 }
 
 export function savePath(kind: PostKind, changed?: Id): string {
@@ -90,18 +103,31 @@ export function savePath(kind: PostKind, changed?: Id): string {
   return changed ? `${path}/change/${changed}` : `${path}/create`
 }
 
-const idsOf = (rows: PostRecord['recipients'] = [], type: 'user' | 'group') =>
-  rows.filter(({ recipientType }) => recipientType === type).map(({ recipientID }) => recipientID)
+/** Returns the IDs of the users or of the groups among the recipients. */
+const idsOf = (recipients: PostRecord['recipients'] = [], type: 'user' | 'group') =>
+  recipients.filter(({ recipientType }) => recipientType === type).map(({ recipientID }) => recipientID)
 
+/** Returns the form values that say when a post is archived automatically. */
 function archiveValues(post: PostRecord): Partial<PostForm> {
   const { deactivate = '', deactivateOn, deactivateActivity, deactivateTime = 0 } = post
-  const hours = Math.round(Number(deactivateTime) * 24)
-  return {
-    deactivate,
-    ...(deactivate === 'datetime' && { deactivateOn: deactivateOn ?? null }),
-    ...(deactivate === 'activity' && { deactivateActivity: Number(deactivateActivity) }),
-    ...(deactivate === 'time' && { deactivateDays: Math.floor(hours / 24), deactivateHours: hours % 24 }),
+  switch (deactivate) {
+    case 'datetime':
+      return { deactivate, deactivateOn: deactivateOn ?? null }
+    case 'activity':
+      return { deactivate, deactivateActivity: Number(deactivateActivity) }
+    case 'time': {
+      // The post contains days with a fraction, such as 1.5. The form has fields for days and hours.
+      const hours = Math.round(Number(deactivateTime) * 24)
+      return { deactivate, deactivateDays: Math.floor(hours / 24), deactivateHours: hours % 24 }
+    }
+    default:
+      return { deactivate }
   }
+}
+
+function publishTimeOf(post: PostRecord, isPlanned: boolean): PostForm['publishTime'] {
+  if (isPlanned) return 'datetime'
+  return post.type === 'TEMPLATE' ? 'now' : 'publication'
 }
 
 /** Converts a post, or the content of a draft or template, to form values. */
@@ -123,7 +149,7 @@ export function fromPost(post: PostRecord, categoryName: string | null = null, n
     categoryName,
     tags: post.tags.split(',').filter(Boolean).map(freeTag),
     recipientEdit: hasValue(post.recipientEdit),
-    publishTime: isPlanned ? 'datetime' : post.type === 'TEMPLATE' ? 'now' : 'publication',
+    publishTime: publishTimeOf(post, isPlanned),
     createTime: isPlanned ? createTime : defaults.createTime,
     ...archiveValues(post),
   }

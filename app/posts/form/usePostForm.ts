@@ -3,7 +3,7 @@ import { rights } from '@/core/org/rights.ts'
 import { roomLocations } from '@/core/org/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { hotelTimezone } from '@/core/timeZones/timeZones.ts'
-import { openingParams } from '@/entries/form/formOpening.ts'
+import { openingParams, type FormOpening } from '@/entries/form/formOpening.ts'
 import { useEntryForm } from '@/entries/form/useEntryForm.ts'
 import { hotelTemplateID } from '@/entries/form/useFormContent.ts'
 import { useReadersHint } from '@/ui/people/useReadersHint.ts'
@@ -34,19 +34,10 @@ export function usePostForm(kind: PostKind) {
   const formParams = openingParams()
   const changed: Id | undefined = formParams.id ?? formParams[`${kind}ID`]
   /** The preselected recipient, if the form was opened to write to a certain user. */
-  const recipientList = recipientItems({ user: formParams.userID ? [formParams.userID] : [] })
+  const preselected = recipientItems({ user: formParams.userID ? [formParams.userID] : [] })
   const { path, hasCategory } = postFormatOf(kind)
-  const { rights: modules, lock } = areaInfo(kind)
-  const hasRight = (action: string, quorlID: Id) => rights.hasAccess(quorlID, modules[0]!, action)
   const readersHint = ref('')
   const tags = usedTags(path)
-
-  /** Returns the requested audience of a post, or the default if the user may not write to selected recipients only. */
-  function allowedAudience(wanted: PostAudience, quorlID: Id): PostAudience {
-    const { defaultAudience } = postRules[kind]
-    if (changed || hasRight('private', quorlID) || (wanted >= 0 && defaultAudience !== 2)) return wanted
-    return defaultAudience
-  }
 
   const post = useEntryForm<PostForm, WrittenPost, PostAnswer>({
     word: () => kind,
@@ -57,14 +48,15 @@ export function usePostForm(kind: PostKind) {
     changed,
     empty: newPostForm(),
 
-    fields: (values, { quorlID: { value: quorlID }, files, entry, opened }) =>
-      postFields(values, {
+    fields: (values, { quorlID: { value: quorlID }, files, entry, opened }) => {
+      // Templates have no publication time: a post made from a template is published when it is sent.
+      const isTemplate = Boolean(opened.editTemplateID || opened.createTemplate)
+      return postFields(values, {
         kind,
         quorlID,
-        lock,
-        mayRestrict: hasRight('private', quorlID),
-        // Templates have no publication time: a post made from a template is published when it is sent.
-        maySchedule: hasRight('prepare', quorlID) && !opened.editTemplateID && !opened.createTemplate,
+        lock: areaInfo(kind).lock,
+        mayRestrict: hasRight(kind, 'private', quorlID),
+        maySchedule: hasRight(kind, 'prepare', quorlID) && !isTemplate,
         onlyCorrects: Boolean(changed && entry.value?.onlyCorrects),
         isNew: !changed,
         archivedOn: changed ? entry.value?.deactivateOn : undefined,
@@ -72,52 +64,52 @@ export function usePostForm(kind: PostKind) {
         readersHint: readersHint.value,
         categories: hasCategory ? ideaCategories.of(quorlID).map(({ name }) => name) : [],
         usedTags: tags,
-      }),
+      })
+    },
 
-    async fillNew({ opened: { locationID, locExtra, words, text }, form, quorlID }) {
-      form.fill({ recipientList })
-      if (locationID) await roomLocations.ready().catch(() => undefined)
-      // Posts have no location, so put it at the beginning of the title.
-      const locationName = locExtra ?? (locationID && roomLocations.find(locationID)?.name)
-      const title = [locationName, words].filter(Boolean).join(': ')
-      // Kinds of posts that require recipients, such as handovers, are only for these by default.
-      const { needsRecipients, defaultAudience } = postRules[kind]
-      const audience = allowedAudience(needsRecipients ? defaultAudience : -1, quorlID.value)
-      form.fill({ public: audience })
-      return form.fill({ ...(title && { title }), ...(text && { text }) })
+    async fillNew({ opened, form, quorlID }) {
+      form.fill({ recipientList: preselected })
+      if (opened.locationID) await roomLocations.ready().catch(() => undefined)
+      const title = initialTitle(opened)
+      form.fill({ public: initialAudience(kind, quorlID.value) })
+
+      const content: Partial<PostForm> = {}
+      if (title) content.title = title
+      if (opened.text) content.text = opened.text
+      return form.fill(content)
     },
 
     read: (ID, background) =>
       ajax(`${path}.json/${ID}`, { quiet: true, params: background ? { background } : {} }).get<PostAnswer>(),
     stored: ID => ajax(`${path}.json/${ID}`).getStored<PostAnswer>(),
-    entryIn({ [kind]: entry, attachements = [], currentUserRights: may }) {
+    entryIn({ [kind]: post, attachements = [], currentUserRights }) {
       return {
-        entry: { ...entry!, onlyCorrects: may?.close === false },
-        files: { ...entry!, attachements },
-        savedTime: entry!.lastChange,
+        entry: { ...post!, onlyCorrects: currentUserRights?.close === false },
+        files: { ...post!, attachements },
+        savedTime: post!.lastChange,
       }
     },
     async valuesOf(entry, { as, options }, { quorlID }) {
       if (hasCategory) await ideaCategories.readyWith(entry.categoryID).catch(() => undefined)
-      const formValues: PostForm = {
+      const values: PostForm = {
         ...fromPost(entry, ideaCategories.nameOf(entry.categoryID)),
         ...(as === 'draft' ? {} : archiveDateFromTemplate(options)),
         ...options.tmFields,
       }
-      const isLate =
-        !changed && formValues.publishTime === 'datetime' && Number(formValues.createTime) * 1000 <= Date.now()
+      if (!changed && isPublicationDue(values)) {
+        values.publishTime = 'now'
+        values.createTime = newPostForm().createTime
+      }
       // The template may come from another hotel.
       const targetQuorlID = as === 'template' ? quorlID.value : entry.quorlID
-      const isOffered =
-        as !== 'template' || ideaCategories.of(targetQuorlID).some(({ name }) => name === formValues.categoryName)
-      return {
-        ...formValues,
-        ...(!isOffered && { categoryName: null }),
-        public: allowedAudience(formValues.public, targetQuorlID),
-        ...(isLate && { publishTime: 'now', createTime: newPostForm().createTime }),
-        // The preselected recipient replaces those of a template, but not those of a draft.
-        ...(recipientList.length && as === 'template' && { recipientList }),
-      }
+      if (!changed) values.public = allowedAudience(kind, values.public, targetQuorlID)
+      if (as !== 'template') return values
+
+      const isCategoryOffered = ideaCategories.of(targetQuorlID).some(({ name }) => name === values.categoryName)
+      if (!isCategoryOffered) values.categoryName = null
+      // The preselected recipient replaces those of a template, but not those of a draft.
+      if (preselected.length) values.recipientList = preselected
+      return values
     },
 
     topics: () => [
@@ -138,24 +130,53 @@ export function usePostForm(kind: PostKind) {
       }),
     }),
     options(values, role, { deactivate, deactivateOn, deactivateActivity, deactivateTime }) {
+      const archiving = { deactivate, deactivateOn, deactivateActivity, deactivateTime }
       const { public: audience, publishTime, createTime, notifies, tellsChange } = values
-      return {
-        deactivate,
-        deactivateOn,
-        deactivateActivity,
-        deactivateTime,
-        ...(role === 'draft'
-          ? { tmFields: { public: audience, publishTime, createTime, notifies, tellsChange } }
-          : { tmFields: { public: audience, notifies }, ...templateArchiveDate(values) }),
+      if (role === 'draft') {
+        return { ...archiving, tmFields: { public: audience, publishTime, createTime, notifies, tellsChange } }
       }
+      return { ...archiving, tmFields: { public: audience, notifies }, ...templateArchiveDate(values) }
     },
   })
 
   const { form, quorlID } = post
-  // If the server rejects the post, reload the categories: the selected one may have been renamed.
-  if (hasCategory) watch(form.refusal, refusal => refusal && void ideaCategories.refresh())
+  if (hasCategory) {
+    // If the server rejects the post, reload the categories: the selected one may have been renamed.
+    watch(form.refusal, refusal => {
+      if (refusal) void ideaCategories.refresh()
+    })
+  }
   useReadersHint(path, readersHint, () => isRestricted(form.values.public) && { quorlID: quorlID.value })
   return { ...post, kind }
 }
+
+/** Whether the user has a right for this kind of post in a hotel. */
+const hasRight = (kind: PostKind, action: string, quorlID: Id) =>
+  rights.hasAccess(quorlID, areaInfo(kind).rights[0]!, action)
+
+/** Returns the requested audience of a new post, or the default if the user may not write to selected recipients only. */
+function allowedAudience(kind: PostKind, requested: PostAudience, quorlID: Id): PostAudience {
+  if (hasRight(kind, 'private', quorlID)) return requested
+  const { defaultAudience } = postRules[kind]
+  const isOnlyForEverybody = defaultAudience === 2
+  const isUndecided = requested < 0
+  return isOnlyForEverybody || isUndecided ? defaultAudience : requested
+}
+
+function initialAudience(kind: PostKind, quorlID: Id): PostAudience {
+  // Kinds of posts that require recipients, such as handovers, are only for these by default.
+  const { needsRecipients, defaultAudience } = postRules[kind]
+  return allowedAudience(kind, needsRecipients ? defaultAudience : -1, quorlID)
+}
+
+/** Returns the title from the page that opened the form. Posts have no location, so the title begins with it. */
+function initialTitle({ locationID, locExtra, words }: FormOpening): string {
+  const locationName = locExtra ?? (locationID && roomLocations.find(locationID)?.name)
+  return [locationName, words].filter(Boolean).join(': ')
+}
+
+/** Whether the post was to be published at a time that has already passed. */
+const isPublicationDue = ({ publishTime, createTime }: PostForm) =>
+  publishTime === 'datetime' && Number(createTime) * 1000 <= Date.now()
 
 export type PostFormApi = ReturnType<typeof usePostForm>

@@ -9,23 +9,25 @@ import type { PostRecord } from '@api/posts/posts.ts'
 export function guestChat({ type, quorlID, commentPool, messengerInformation }: PostRecord) {
   const thread = threadOf(commentPool, 'BOT')
   if (type !== 'BOT' || !thread) return undefined
-  const { facebookUser, facebookHotelUser } = quorls.get()?.[quorlID] ?? {}
-  const comments = Object.values(thread.comments)
+  // The guest writes as `facebookUser`, whatever messenger they use.
+  const { facebookUser: guestID, facebookHotelUser } = quorls.get()?.[quorlID] ?? {}
+  const messages = Object.values(thread.comments)
   // Messages that haven't reached the guest don't count as an answer.
-  const delivered = comments.filter(({ ID }) => !messengerInformation?.commentStatus?.[ID]?.error)
-  const newest = delivered.toSorted((a, b) => Number(a.ID) - Number(b.ID)).at(-1)
+  const deliveredMessages = messages.filter(({ ID }) => !messengerInformation?.commentStatus?.[ID]?.error)
+  const newestMessage = deliveredMessages.toSorted((a, b) => Number(a.ID) - Number(b.ID)).at(-1)
+  const isGuestWaiting = sameId(newestMessage?.createrID || null, guestID)
   const info: MessengerInformation = {
     ...messengerInformation,
-    botUserID: facebookUser,
+    botUserID: guestID,
     facebookHotelUser,
     // Without the messenger module, the chat can be read, but not answered.
     deactivateCommentBox: messengerInformation?.deactivateCommentBox || !membership.hasProduct('facebookBot', quorlID),
   }
   return {
     info,
-    count: comments.length,
+    count: messages.length,
     /** Since when the guest has been waiting for an answer. Undefined if the hotel wrote last. */
-    waitsSince: sameId(newest?.createrID || null, facebookUser) ? newest?.createTime : undefined,
+    waitsSince: isGuestWaiting ? newestMessage?.createTime : undefined,
   }
 }
 

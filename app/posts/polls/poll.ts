@@ -43,45 +43,51 @@ export const pollFormOf = (poll?: PollRecord): PollForm => ({
 
 export const hasText = ({ text }: EditedAnswer) => text.trim() !== ''
 
-const momentText = (time: number | null) => (time ? `@${time}` : '')
+/** Formats a time for a request: "@" and Unix seconds, or an empty text. */
+const timeParam = (time: number | null) => (time ? `@${time}` : '')
 
-function pollRequest(form: PollForm, former?: PollRecord): Omit<SavePollRequest, 'subjectID'> {
-  const { user = [], group = [] } = recipientsToJson(form.recipientList)
-  const isForSome = form.recipientOption === pollAudience.chosen
+/** Returns the settings of a poll for a request, with the answers that are new. */
+function pollRequest(form: PollForm): Omit<SavePollRequest, 'subjectID'> {
+  const newAnswers = form.answers.filter(answer => !answer.ID && hasText(answer))
+  const isForSelected = form.recipientOption === pollAudience.chosen
+  const { user, group } = recipientsToJson(isForSelected ? form.recipientList : [])
   return {
     title: form.title,
     text: form.text,
-    answers: form.answers.filter(answer => !answer.ID && hasText(answer)).map(({ text }) => text),
+    answers: newAnswers.map(({ text }) => text),
     choice: form.choice === 1 ? 1 : 0,
     multipleChoice: form.choice > 1 ? form.choice : null,
     anonymous: form.anonymous,
     reminder: form.reminder ? 1 : 0,
-    reminderDate: momentText(form.reminder),
+    reminderDate: timeParam(form.reminder),
     reminderTime: '',
     deadline: form.deadline,
-    deadlineDate: momentText(form.deadline),
+    deadlineDate: timeParam(form.deadline),
     deadlineTime: '',
     recipientChoice: form.recipientOption,
-    recipients: isForSome ? user : [],
-    groupRecipients: isForSome ? group : [],
-    ...(former && {
-      stillAnswers: Object.fromEntries(
-        form.answers.filter(answer => answer.ID && hasText(answer)).map(({ ID, text }) => [String(ID), text]),
-      ),
-      deleteReplies: invalidatesVotes(former, form),
-      editVersion: former.editVersion,
-    }),
+    recipients: user,
+    groupRecipients: group,
+  }
+}
+
+/** Returns what a request needs in addition if it changes a poll. Answers that it doesn't contain are deleted. */
+function changeParams(form: PollForm, previousPoll: PollRecord): Partial<SavePollRequest> {
+  const keptAnswers = form.answers.filter(answer => answer.ID && hasText(answer))
+  return {
+    stillAnswers: Object.fromEntries(keptAnswers.map(({ ID, text }) => [String(ID), text])),
+    deleteReplies: invalidatesVotes(previousPoll, form),
+    editVersion: previousPoll.editVersion,
   }
 }
 
 /** Requests for the poll of a post. */
 export function poll(kind: PostKind, subjectID: Id) {
-  const base = `${postFormatOf(kind).path}/poll`
-  const send = (word: string, body: object) => ajax(`${base}/${word}`).change<Answer>({ subjectID, ...body })
+  const basePath = `${postFormatOf(kind).path}/poll`
+  const send = (action: string, body: object) => ajax(`${basePath}/${action}`).change<Answer>({ subjectID, ...body })
   return {
     create: (form: PollForm) => send('create', pollRequest(form)),
-    edit: (form: PollForm, former: PollRecord, keepVotes: boolean) =>
-      send('edit', { ...pollRequest(form, former), keepVotes }),
+    edit: (form: PollForm, previousPoll: PollRecord, keepVotes: boolean) =>
+      send('edit', { ...pollRequest(form), ...changeParams(form, previousPoll), keepVotes }),
     vote: (pollID: Id, answer: Id[]) => send('vote', { return: '', pollID, answer }),
     delete: (pollID: Id) => send('delete', { pollID: Number(pollID), subjectID: Number(subjectID) }),
     sendReminder: (pollID: Id, recipientIDs: Id[]) =>
