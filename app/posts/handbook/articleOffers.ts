@@ -21,17 +21,20 @@ export const articleQuorls = (): Id[] =>
 export const wikiQuorls = (): Id[] =>
   articleQuorls().filter(ID => membership.hasProduct('confluenceArticlesImport', ID))
 
-/**
- * Returns the options for creating an article. It starts in the selected category, if the user may write in its hotel
- * or is one of the category's editors.
- */
+/** Returns the options for creating an article. It starts in the selected category. */
 export function articleOffers(categoryID?: string): CreateOffer[] {
-  const categoryQuorlID = categoryID && handbookCategories.getPath(categoryID)?.[0]?.quorlID
-  const quorlIDs =
-    categoryQuorlID && maySaveIn(categoryID)
-      ? [categoryQuorlID]
-      : articleQuorls().filter(ID => !categoryQuorlID || sameId(ID, categoryQuorlID))
+  const quorlIDs = quorlsForNewArticle(categoryID)
   if (!quorlIDs.length) return []
-  const url = (ID: Id) => `/handbooks/create/${ID}${categoryID ? `?categoryID=${categoryID}` : ''}`
+  const query = categoryID ? `?categoryID=${categoryID}` : ''
+  const url = (quorlID: Id) => `/handbooks/create/${quorlID}${query}`
   return [{ text: getTypeName('article'), icon: 'article', intent: 'create_article', quorlIDs, url }]
+}
+
+/** Returns the hotels in which the user may create an article; within a category, only its own hotel. */
+function quorlsForNewArticle(categoryID?: string): Id[] {
+  const categoryQuorlID = categoryID && handbookCategories.getPath(categoryID)?.[0]?.quorlID
+  if (!categoryQuorlID) return articleQuorls()
+  // The editors of a category may write there, even without the right to write articles in the hotel.
+  if (maySaveIn(categoryID)) return [categoryQuorlID]
+  return articleQuorls().filter(ID => sameId(ID, categoryQuorlID))
 }

@@ -31,7 +31,8 @@ const settingOf = ({ approvalPermission }: HandbookCategory, isRoot: boolean): A
   return isRoot ? approvalSettings.none : approvalSettings.above
 }
 
-const peopleOf = (json: RecipientsJson | 0 | null | undefined) => (json ? recipientItems(json) : [])
+/** Converts a permission to selected options. It is 0 or missing if the category doesn't name any people. */
+const peopleOf = (permission: RecipientsJson | 0 | null | undefined) => (permission ? recipientItems(permission) : [])
 
 /** Returns the form values for a category's own settings, without inherited ones. */
 export function categoryForm(category: HandbookCategory, isRoot: boolean): CategoryForm {
@@ -53,18 +54,21 @@ export function categoryForm(category: HandbookCategory, isRoot: boolean): Categ
 export const canRequireSeveral = ({ approvers }: Pick<CategoryForm, 'approvers'>) =>
   approvers.length > 1 || approvers[0]?.type === 'group'
 
-export const categoryRequest = (form: CategoryForm) => ({
-  name: form.name.trim(),
-  readRights: form.ownRead ? recipientsToJson(form.read) : null,
-  editRights: form.ownEdit ? recipientsToJson(form.edit) : null,
-  approvalBy:
-    form.approve === approvalSettings.none
-      ? null
-      : recipientsToJson(form.approve === approvalSettings.own ? form.approvers : []),
-  approveCount: form.approve === approvalSettings.none ? null : canRequireSeveral(form) ? form.approveCount : 1,
-  approvalSetting: form.approve,
-  defaultTemplateID: form.defaultTemplateID,
-})
+export function categoryRequest(form: CategoryForm) {
+  const needsApproval = form.approve !== approvalSettings.none
+  // If the category above decides on approvals, this category names no approvers.
+  const approvers = form.approve === approvalSettings.own ? form.approvers : []
+  const approveCount = canRequireSeveral(form) ? form.approveCount : 1
+  return {
+    name: form.name.trim(),
+    readRights: form.ownRead ? recipientsToJson(form.read) : null,
+    editRights: form.ownEdit ? recipientsToJson(form.edit) : null,
+    approvalBy: needsApproval ? recipientsToJson(approvers) : null,
+    approveCount: needsApproval ? approveCount : null,
+    approvalSetting: form.approve,
+    defaultTemplateID: form.defaultTemplateID,
+  }
+}
 
 /**
  * Returns the users and groups who have a permission in a category that inherits it. `path` contains the categories

@@ -11,17 +11,19 @@ import type { Id } from '@api/common.ts'
  * Whether the user has a permission in a category. If the category doesn't name any users, the nearest category above
  * that does decides. Undefined if no category names any.
  */
-function isAmongNamed(categoryID: Id, permission: 'editPermission' | 'approvalPermission') {
+function hasPermission(categoryID: Id, permission: 'editPermission' | 'approvalPermission'): boolean | undefined {
   const path = (handbookCategories.getPath(categoryID) ?? []) as HandbookCategory[]
-  const permitted = path.findLast(node => node[permission] !== null && node[permission] !== undefined)?.[permission]
+  const decidingCategory = path.findLast(category => category[permission] != null)
+  // 0 means that changes need no approval here, whatever the categories above say.
+  const permitted = decidingCategory?.[permission]
   if (!permitted) return undefined
+
   const me = user.get()!
   if (membership.getUserIsAdmin(me, path[0]?.quorlID)) return true
-  const groups = quorls.getUser2Groups(me.ID)
-  return (
-    (permitted.user ?? []).some(ID => sameId(ID, me.ID)) ||
-    (permitted.group ?? []).some(ID => groups.some(own => sameId(own, ID)))
-  )
+  const isNamed = (permitted.user ?? []).some(ID => sameId(ID, me.ID))
+  if (isNamed) return true
+  const ownGroupIDs = quorls.getUser2Groups(me.ID)
+  return (permitted.group ?? []).some(ID => ownGroupIDs.some(ownID => sameId(ownID, ID)))
 }
 
 /**
@@ -29,13 +31,15 @@ function isAmongNamed(categoryID: Id, permission: 'editPermission' | 'approvalPe
  * device doesn't know the category yet, the server decides.
  */
 export function maySaveIn(categoryID: Id): boolean {
+  const isEditor = hasPermission(categoryID, 'editPermission')
+  if (isEditor !== undefined) return isEditor
   const quorlID = handbookCategories.getPath(categoryID)?.[0]?.quorlID
-  return isAmongNamed(categoryID, 'editPermission') ?? (!quorlID || rights.hasAccess(quorlID, 'handbook', 'write'))
+  return !quorlID || rights.hasAccess(quorlID, 'handbook', 'write')
 }
 
 /** Whether changes in this category need approval, even if it is the user who can approve them. */
 export const needsApprovalIn = (categoryID?: Id) =>
-  !!categoryID && isAmongNamed(categoryID, 'approvalPermission') !== undefined
+  !!categoryID && hasPermission(categoryID, 'approvalPermission') !== undefined
 
 /** Whether somebody else has to approve the user's changes in this category. */
-export const needsOthersApproval = (categoryID: Id) => isAmongNamed(categoryID, 'approvalPermission') === false
+export const needsOthersApproval = (categoryID: Id) => hasPermission(categoryID, 'approvalPermission') === false

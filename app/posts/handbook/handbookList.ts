@@ -27,41 +27,64 @@ const categoryFilter = (): FilterField => ({
 })
 
 function handbookMenu(categoryID?: string): MoreItem[] {
-  const currentQuorlID = categoryID && handbookCategories.getPath(categoryID)?.[0]?.quorlID
-  const importFrom = async (type: ImportOptions['type'], places: Id[]) => {
-    const quorlID = await chooseQuorl(places)
-    if (quorlID !== undefined) await importArticles({ type, quorlID, categoryID })
+  const items: MoreItem[] = []
+  if (handbookQuorls().some(({ ID }) => rights.hasAccess(ID, 'handbook', 'category'))) {
+    items.push({
+      text: lang.t('Categories', 'handbook'),
+      icon: mdiFolderCogOutline,
+      run: () => openDialog(() => import('./HandbookCategoryCtrl.vue'), { first: categoryID }),
+    })
   }
-  const sources = [
-    ['files', lang.t('Import web pages', 'handbook'), mdiFileImportOutline, articleQuorls()],
-    ['wiki', lang.t('Import from the wiki', 'handbook'), mdiCloudDownloadOutline, wikiQuorls()],
-  ] as const
-  return [
-    ...(handbookQuorls().some(({ ID }) => rights.hasAccess(ID, 'handbook', 'category'))
-      ? [
-          {
-            text: lang.t('Categories', 'handbook'),
-            icon: mdiFolderCogOutline,
-            run: () => openDialog(() => import('./HandbookCategoryCtrl.vue'), { first: categoryID }),
-          },
-        ]
-      : []),
-    ...postTemplates('article'),
-    ...sources.flatMap(([type, text, icon, all]) => {
-      const quorlIDs = all.filter(ID => !currentQuorlID || sameId(ID, currentQuorlID))
-      return quorlIDs.length ? { text, icon, run: () => importFrom(type, quorlIDs) } : []
-    }),
-  ]
+  items.push(...postTemplates('article'))
+
+  // Within a category, articles can only be imported into its own hotel.
+  const currentQuorlID = categoryID && handbookCategories.getPath(categoryID)?.[0]?.quorlID
+  const isTarget = (quorlID: Id) => !currentQuorlID || sameId(quorlID, currentQuorlID)
+  const fileQuorls = articleQuorls().filter(isTarget)
+  if (fileQuorls.length) {
+    items.push({
+      text: lang.t('Import web pages', 'handbook'),
+      icon: mdiFileImportOutline,
+      run: () => importInto(fileQuorls, 'files', categoryID),
+    })
+  }
+  const wikiTargets = wikiQuorls().filter(isTarget)
+  if (wikiTargets.length) {
+    items.push({
+      text: lang.t('Import from the wiki', 'handbook'),
+      icon: mdiCloudDownloadOutline,
+      run: () => importInto(wikiTargets, 'wiki', categoryID),
+    })
+  }
+  return items
+}
+
+/** Imports articles into one of these hotels. If there are several, the user selects one. */
+async function importInto(quorlIDs: Id[], type: ImportOptions['type'], categoryID?: Id) {
+  const quorlID = await chooseQuorl(quorlIDs)
+  if (quorlID !== undefined) await importArticles({ type, quorlID, categoryID })
 }
 
 /**
  * Whether the user may move articles or categories out of this category. For this, they have to be allowed to write
  * there, or to manage categories.
  */
-const mayMoveFrom = (categoryID?: string) =>
-  Number(categoryID) > 0 &&
-  (articleOffers(categoryID).length > 0 ||
-    rights.hasAccess(handbookCategories.getPath(categoryID!)?.[0]?.quorlID ?? '', 'handbook', 'category'))
+function mayMoveFrom(categoryID?: string): categoryID is string {
+  // Only articles and categories can be moved, not whole handbooks.
+  const isCategory = Number(categoryID) > 0
+  if (!isCategory) return false
+  const quorlID = handbookCategories.getPath(categoryID!)?.[0]?.quorlID ?? ''
+  return articleOffers(categoryID).length > 0 || rights.hasAccess(quorlID, 'handbook', 'category')
+}
+
+/** Moves items of a category to another one, and opens it. Returns false if the user cancels. */
+async function moveItems(items: HandbookItem[], categoryID: string): Promise<false | void> {
+  const quorlID = handbookCategories.getPath(categoryID)?.[0]?.quorlID
+  const dialog = openDialog(() => import('./MoveModal.vue'), { items, quorlID })
+  const targetID = await dialog.result.catch(() => undefined)
+  if (!targetID) return false
+  void router.push(`/handbooks?categoryID=${targetID}`)
+}
 
 export const handbookList = (categoryID?: string): ListDescription<HandbookItem> => ({
   title: ucfirst(currentGlobals.value?.wording?.handbook || lang.t('Handbook', 'handbook')),
@@ -95,7 +118,6 @@ export const handbookList = (categoryID?: string): ListDescription<HandbookItem>
   section: item => (isArticle(item) ? lang.t('Articles', 'handbook') : ''),
   empty: lang.t('Nothing has been written here yet.', 'handbook'),
   create: articleOffers(categoryID),
-  // Only articles and categories can be moved, not whole handbooks.
   several: mayMoveFrom(categoryID)
     ? () => ({
         name: item => (isArticle(item) ? item.curentVersion.title : item.name),
@@ -103,13 +125,7 @@ export const handbookList = (categoryID?: string): ListDescription<HandbookItem>
           {
             text: lang.t('Move', 'handbook'),
             icon: mdiFolderMoveOutline,
-            run: async items => {
-              const quorlID = handbookCategories.getPath(categoryID!)?.[0]?.quorlID
-              const dialog = openDialog(() => import('./MoveModal.vue'), { items, quorlID })
-              const target = await dialog.result.catch(() => undefined)
-              if (!target) return false
-              void router.push(`/handbooks?categoryID=${target}`)
-            },
+            run: items => moveItems(items, categoryID),
           },
         ],
       })

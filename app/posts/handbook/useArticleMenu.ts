@@ -29,33 +29,36 @@ import type { VersionSelection } from './ArticleVersionsCtrl.vue'
 import { fullVersionNumber } from './versionNumber.ts'
 import { languageName, languagesReady } from './languageNames.ts'
 
+type Translation = LanguageGroupAnswer['langGroup'][number]
+
 interface MenuContext {
   answer: Readonly<Ref<ArticleAnswer | undefined>>
   /** The version that the user is reading. */
   shown: Readonly<Ref<ArticleVersion | undefined>>
   reload(background?: boolean): unknown
-  /** Call this when the article was deleted. `languages` are its translations, if they are known. */
-  onDeleted(languages?: LanguageGroupAnswer['langGroup']): unknown
+  /** Call this when the article was deleted. `translations` are its translations, if they are known. */
+  onDeleted(translations?: Translation[]): unknown
   show(selection: VersionSelection): void
 }
 
+/** Returns the menu of an article's page, and the users who have muted the article. */
 export function useArticleMenu({ answer, shown, reload, onDeleted, show }: MenuContext) {
   const { run } = useBusy()
   const muting = useMuting(
     () => {
       const { article, currentUserRights } = answer.value ?? {}
-      return (
-        article && {
-          path: 'article',
-          name: { id: article.ID },
-          roles: article.roles,
-          canMute: Boolean(currentUserRights?.ignore),
-        }
-      )
+      if (!article) return undefined
+      return {
+        path: 'article',
+        name: { id: article.ID },
+        roles: article.roles,
+        canMute: Boolean(currentUserRights?.ignore),
+      }
     },
     () => reload(true),
   )
 
+  /** Lists the versions, and shows what the user selects. With `showsAll`, the list includes minor changes. */
   async function showVersions(showsAll = false) {
     const { article, currentUserRights } = answer.value!
     const params = { article, mayDelete: currentUserRights.delete, showsAll }
@@ -69,64 +72,69 @@ export function useArticleMenu({ answer, shown, reload, onDeleted, show }: MenuC
       show({ comparison: await articles.compare(article, version - 1, version) })
     })
 
+  /** Lets the user open a translation or, if they may edit the article, link translations. */
   const openLanguage = (article: ArticleRecord) =>
     run(async () => {
       const [{ langGroup }] = await Promise.all([articles.languages(article), languagesReady()])
-      const translations = langGroup.filter(({ ID }) => String(ID) !== String(article.ID))
-      const chosen = await chooseOption<(typeof translations)[number] | 'arrange'>(
-        lang.t('Other languages', 'handbook'),
-        [
-          ...translations.map(one => ({
-            value: one,
-            text: lang.labelled(
-              languageName(one.lang),
-              one.currentUserRights.read ? one.curentVersion.title : lang.t('(no permission)', 'handbook'),
-            ),
-          })),
-          ...(answer.value?.currentUserRights.edit
-            ? [{ value: 'arrange' as const, text: lang.t('Link translations', 'handbook') }]
-            : []),
-        ],
-      )
-      if (chosen === 'arrange') await arrangeLanguages(article)
-      else if (chosen?.currentUserRights.read) openActivity({ itemType: 'article', ID: chosen.ID })
+      const otherLanguages = langGroup.filter(({ ID }) => String(ID) !== String(article.ID))
+      const choice = await chooseTranslation(otherLanguages, Boolean(answer.value?.currentUserRights.edit))
+      if (choice === 'arrange') await arrangeLanguages(article)
+      else if (choice?.currentUserRights.read) openActivity({ itemType: 'article', ID: choice.ID })
     })
+
   async function arrangeLanguages(article: ArticleRecord) {
     const { result } = openDialog(() => import('./LanguageGroupModal.vue'), { article })
-    const translations = await result.catch(() => undefined)
-    await (translations ? leaveDeleted(article, translations) : reload())
-  }
-  async function leaveDeleted(article: ArticleRecord, languages?: LanguageGroupAnswer['langGroup']) {
-    events.emit('itemRemoved', { item: article })
-    await onDeleted(languages)
+    // The dialog returns the other translations if the article itself was deleted there.
+    const remainingTranslations = await result.catch(() => undefined)
+    if (remainingTranslations) await leaveDeleted(article, remainingTranslations)
+    else await reload()
   }
 
+  async function leaveDeleted(article: ArticleRecord, translations?: Translation[]) {
+    events.emit('itemRemoved', { item: article })
+    await onDeleted(translations)
+  }
+
+  /** Deletes the article after confirmation, or requests its deletion if others have to approve it. */
   const remove = (article: ArticleRecord) =>
     run(async () => {
-      const isSure = await confirmModal.askToDelete({
+      const isConfirmed = await confirmModal.askToDelete({
         headline: lang.t('Delete "%title"?', 'handbook', { '%title': article.curentVersion.title }),
         text: lang.t('Really delete this article for EVERYONE?', 'handbook'),
       })
-      if (!isSure) return
+      if (!isConfirmed) return
       const { articleDeleted } = await articles.delete(article)
-      await (articleDeleted ? leaveDeleted(article) : reload())
+      if (articleDeleted) await leaveDeleted(article)
+      else await reload()
     })
+
+  const print = (article: ArticleRecord) => {
+    const currentVersion = fullVersionNumber(article.curentVersion)
+    const shownVersion = shown.value ? fullVersionNumber(shown.value) : currentVersion
+    const path = `handbook/pdf/${article.ID}`
+    return pdfModal.open({
+      kind: 'article',
+      quorlID: article.quorlID,
+      // Without a version, the file contains the current one.
+      path: shownVersion === currentVersion ? path : `${path}/${shownVersion}`,
+    })
+  }
 
   const items = computed((): MoreItem[] => {
     if (!answer.value) return []
-    const { article, currentUserRights: may } = answer.value
+    const { article, currentUserRights } = answer.value
+    const { edit: mayEdit, extract: mayPrint, delete: mayDelete } = currentUserRights
     const { version, title, text = '' } = article.curentVersion
-    const number = shown.value && fullVersionNumber(shown.value)
-    const other = number && number !== fullVersionNumber(article.curentVersion) ? `/${number}` : ''
-    return [
-      may.edit &&
+    const hasOtherVersions = fullVersionNumber(article.curentVersion) !== '1.0'
+    const offeredItems = [
+      mayEdit &&
         article.hideEditAction !== 'Y' && {
           text: lang.t('Edit', 'handbook'),
           icon: mdiPencilOutline,
           run: () => router.push(`/handbooks/edit/${article.ID}`),
         },
       ...memorizeItems('article', article),
-      (Boolean(article.langGroup) || may.edit) && {
+      (Boolean(article.langGroup) || mayEdit) && {
         text: lang.t('Other languages', 'handbook'),
         icon: mdiTranslate,
         run: () => openLanguage(article),
@@ -136,7 +144,7 @@ export function useArticleMenu({ answer, shown, reload, onDeleted, show }: MenuC
         icon: mdiCompare,
         run: () => compareToPrevious(article),
       },
-      fullVersionNumber(article.curentVersion) !== '1.0' && {
+      hasOtherVersions && {
         text: lang.t('Show versions', 'handbook'),
         icon: mdiHistory,
         // Version 1 has no earlier versions, only minor changes, so list these, too.
@@ -149,24 +157,31 @@ export function useArticleMenu({ answer, shown, reload, onDeleted, show }: MenuC
         icon: mdiEmailOutline,
         run: () => openDialog(() => import('./MailModal.vue'), { article }),
       },
-      may.extract && {
-        text: lang.t('Create PDF / Print', 'news'),
-        icon: mdiFilePdfBox,
-        run: () =>
-          pdfModal.open({ kind: 'article', quorlID: article.quorlID, path: `handbook/pdf/${article.ID}${other}` }),
-      },
-      may.edit && {
+      mayPrint && { text: lang.t('Create PDF / Print', 'news'), icon: mdiFilePdfBox, run: () => print(article) },
+      mayEdit && {
         text: lang.t('Who may do what', 'news'),
         icon: mdiShieldAccountOutline,
         run: () => openDialog(() => import('../RightsModal.vue'), { path: `article.json/${article.ID}/rights` }),
       },
-      may.delete && {
+      mayDelete && {
         text: lang.t('Delete', 'handbook'),
         icon: mdiTrashCanOutline,
         danger: true,
         run: () => remove(article),
       },
-    ].filter(item => Boolean(item)) as MoreItem[]
+    ]
+    return offeredItems.filter(item => Boolean(item)) as MoreItem[]
   })
   return { items, mutedBy: muting.mutedBy, showVersions }
+}
+
+/** Lets the user select a translation. Returns "arrange" if they want to link translations instead. */
+function chooseTranslation(translations: Translation[], mayArrange: boolean) {
+  const options: { value: Translation | 'arrange'; text: string }[] = translations.map(translation => {
+    const { lang: languageID, currentUserRights, curentVersion } = translation
+    const title = currentUserRights.read ? curentVersion.title : lang.t('(no permission)', 'handbook')
+    return { value: translation, text: lang.labelled(languageName(languageID), title) }
+  })
+  if (mayArrange) options.push({ value: 'arrange', text: lang.t('Link translations', 'handbook') })
+  return chooseOption(lang.t('Other languages', 'handbook'), options)
 }

@@ -12,9 +12,11 @@ export const awaitsApproval = ({ article }: Pick<ArticleAnswer, 'article'>) =>
  * Returns the version of an article to show. Approvers see a version that waits for their approval. Authors see their
  * own new version, also if it was declined, until another version is published.
  */
-export function versionToShow({ article, currentUserRights }: Shown, me: Id | undefined): ArticleVersion {
+export function versionToShow({ article, currentUserRights }: Shown, userID: Id | undefined): ArticleVersion {
   const { curentVersion, pendingVersion } = article
   if (!pendingVersion) return curentVersion
-  const isMine = sameId(pendingVersion.createrID, me) && !isSuperseded(pendingVersion, curentVersion)
-  return isMine || (awaitsApproval({ article }) && currentUserRights?.approve) ? pendingVersion : curentVersion
+  const isAuthor = sameId(pendingVersion.createrID, userID)
+  if (isAuthor && !isSuperseded(pendingVersion, curentVersion)) return pendingVersion
+  const isApprover = currentUserRights?.approve
+  return isApprover && awaitsApproval({ article }) ? pendingVersion : curentVersion
 }

@@ -15,43 +15,44 @@ export const isPending = ({ job }: ApiActionResult) => job.status === 'pending'
 
 /** Converts the fields of an action for a form. Only plain texts have a `key`. */
 export const formFieldsOf = ({ fields = [] }: ApiAction): (GenericField & { key?: string })[] =>
-  fields.map(field =>
-    'name' in field ? field : { ...field, type: 'text', name: field.field, key: field.field, label: field.label ?? '' },
-  )
+  fields.map(field => {
+    if ('name' in field) return field
+    return { ...field, type: 'text', name: field.field, key: field.field, label: field.label ?? '' }
+  })
 
 /**
  * Converts form values to the fields of a partner's action: plain texts by their key, other fields with name and
  * settings.
  */
 export function fieldValues(action: ApiAction, values: AnyValues): DoActionRequest['fields'] {
-  const fields = formFieldsOf(action)
-  if (!fields.length) return []
-  const plain = fields.filter(({ key, name }) => key && !isEmpty(values[name]))
-  const others = fields.filter(({ key }) => !key)
-  return {
-    ...Object.fromEntries(plain.map(({ name }) => [name, values[name]])),
-    ...Object.fromEntries(sentFields(others, values).map(field => [field.name, field])),
+  const formFields = formFieldsOf(action)
+  if (!formFields.length) return []
+  const result: Record<string, unknown> = {}
+  for (const { key, name } of formFields) {
+    if (key && !isEmpty(values[name])) result[name] = values[name]
   }
+  const otherFields = formFields.filter(({ key }) => !key)
+  for (const field of sentFields(otherFields, values)) result[field.name] = field
+  return result
 }
 
+/** Whether the request may have arrived although there was no response. */
 const isLost = (failure: unknown) => failure instanceof RequestError && [0, 502, 504].includes(failure.status)
+
+/** A request without a response, and the partner's jobs that existed before it. */
+interface LostRequest {
+  requestText: string
+  knownJobIDs: Id[]
+}
 
 /**
  * Runs actions in the partner system from which a handover came. If a response gets lost, sending the same action again
  * doesn't repeat it.
  */
 export function usePartnerActions({ entry, reload }: HandoverResource) {
-  const jobIDs = () => (entry.value?.actionResults ?? []).map(({ job }) => job.ID)
-  /** The last request without a response, and the jobs that existed before it. */
-  let lostRequest: { requestText: string; knownJobs: Id[] } | undefined
-
-  const hasArrived = ({ knownJobs }: NonNullable<typeof lostRequest>, { label }: ApiAction) =>
-    entry.value?.actionResults?.some(
-      one =>
-        one.label === label &&
-        sameId(one.createrID, user.get()?.ID) &&
-        !knownJobs.some(jobID => sameId(jobID, one.job.ID)),
-    )
+  const results = () => entry.value?.actionResults ?? []
+  const jobIDs = () => results().map(({ job }) => job.ID)
+  let lastLostRequest: LostRequest | undefined
 
   async function send(action: ApiAction, values: AnyValues, lastJobID: Id) {
     const request: DoActionRequest = {
@@ -61,19 +62,24 @@ export function usePartnerActions({ entry, reload }: HandoverResource) {
       fields: fieldValues(action, values),
     }
     const requestText = JSON.stringify(request)
-    if (lostRequest?.requestText === requestText) {
+    const sameLostRequest = lastLostRequest?.requestText === requestText ? lastLostRequest : undefined
+    if (sameLostRequest) {
       await reload(true)
-      if (hasArrived(lostRequest, action)) return void (lostRequest = undefined)
+      if (hasArrived(sameLostRequest, action, results())) {
+        lastLostRequest = undefined
+        return
+      }
     }
-    const knownJobs = lostRequest?.requestText === requestText ? lostRequest.knownJobs : jobIDs()
+
+    const knownJobIDs = sameLostRequest?.knownJobIDs ?? jobIDs()
     try {
       const response = await ajax('api/doAction').change<DoActionAnswer>({ ...request, lastJobID })
       if (!response.jobID) throw lang.t('The partner did not accept this.', 'api')
-      lostRequest = undefined
+      lastLostRequest = undefined
     } catch (failure) {
-      lostRequest = isLost(failure) ? { requestText, knownJobs } : undefined
+      lastLostRequest = isLost(failure) ? { requestText, knownJobIDs } : undefined
       // Reload the handover: the action may have failed because another user was faster.
-      if (!lostRequest) void reload(true)
+      if (!lastLostRequest) void reload(true)
       throw failure
     }
     await reload(true)
@@ -89,38 +95,59 @@ export function usePartnerActions({ entry, reload }: HandoverResource) {
   }
 }
 
+/** Whether the action of a lost request has arrived: the user then has a new job with the same label. */
+function hasArrived({ knownJobIDs }: LostRequest, { label }: ApiAction, results: ApiActionResult[]): boolean {
+  const newResults = results.filter(({ job }) => !knownJobIDs.some(jobID => sameId(jobID, job.ID)))
+  return newResults.some(result => result.label === label && sameId(result.createrID, user.get()?.ID))
+}
+
 /** Delay before running a job again that is still pending, or whose partner couldn't be reached. */
 const retryDelayMs = 10_000
 
 /** Runs the partner's pending jobs, and reloads the handover when all of them have ended. */
 export function usePartnerJobs({ entry, isFresh, reload }: HandoverResource) {
-  const runningJobs = new Set<string>()
+  const runningJobIDs = new Set<string>()
   let hasLeft = false
   onScopeDispose(() => (hasLeft = true))
 
+  /** Runs a job until it has ended, with a delay between the attempts. */
   async function run(jobID: string) {
-    const isOver = await ajax('api/runJob', { quiet: true })
-      .post<RunJobAnswer>({ jobID })
-      .then(({ status }) => status !== 'pending')
-      // The user no longer has access to the handover, so stop here. The next reload will show that.
-      .catch(failure => failure instanceof RequestError && failure.status === 403)
+    const hasEnded = await runOnce(jobID)
     if (hasLeft) return
-    if (!isOver) return void setTimeout(() => hasLeft || void run(jobID), retryDelayMs)
-    runningJobs.delete(jobID)
-    if (!runningJobs.size) void reload(true)
+    if (!hasEnded) {
+      setTimeout(() => {
+        if (!hasLeft) void run(jobID)
+      }, retryDelayMs)
+      return
+    }
+    runningJobIDs.delete(jobID)
+    if (!runningJobIDs.size) void reload(true)
   }
 
   watch(
     [isFresh, entry],
     () => {
       // Only use a fresh response, since the cached status of a job is often out of date.
-      const pending = isFresh.value ? (entry.value?.actionResults ?? []).filter(isPending) : []
-      for (const { job } of pending) {
+      if (!isFresh.value) return
+      const pendingResults = (entry.value?.actionResults ?? []).filter(isPending)
+      for (const { job } of pendingResults) {
         const jobID = String(job.ID)
-        if (!runningJobs.has(jobID)) void run(jobID)
-        runningJobs.add(jobID)
+        if (runningJobIDs.has(jobID)) continue
+        runningJobIDs.add(jobID)
+        void run(jobID)
       }
     },
     { immediate: true },
   )
+}
+
+/** Lets the partner work on a job, and returns whether there is nothing left to do. */
+async function runOnce(jobID: string): Promise<boolean> {
+  try {
+    const { status } = await ajax('api/runJob', { quiet: true }).post<RunJobAnswer>({ jobID })
+    return status !== 'pending'
+  } catch (failure) {
+    // The user no longer has access to the handover, so stop here. The next reload will show that.
+    return failure instanceof RequestError && failure.status === 403
+  }
 }

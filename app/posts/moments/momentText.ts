@@ -20,7 +20,9 @@ export function htmlToText(markup: string): string {
 
 /** IDs of the YouTube videos to which a text links, in their order. */
 export const youtubeIDs = (text: string): string[] =>
-  wordsOf(text).flatMap(word => youtube.exec(trimPunctuation(word))?.[1] ?? [])
+  wordsOf(text)
+    .map(word => youtube.exec(trimPunctuation(word))?.[1])
+    .filter(ID => ID !== undefined)
 
 /**
  * Returns the links in a text, or none if it contains videos. While the user is typing, the last link only counts when
@@ -29,43 +31,45 @@ export const youtubeIDs = (text: string): string[] =>
 export function findLinks(text: string, isTyping = false): string[] {
   if (youtubeIDs(text).length) return []
   // Leave out the link that is still being typed. `htmlToText()` adds a line break at the very end.
-  const finished = isTyping ? text.replace(/\S+\n?$/, '') : text
-  return wordsOf(finished)
-    .flatMap(word => /https?:\/\/\S+/i.exec(word)?.[0] ?? [])
-    .map(trimPunctuation)
-    .filter(link => !link.includes('youtube'))
+  const finishedText = isTyping ? text.replace(/\S+\n?$/, '') : text
+  const links = wordsOf(finishedText)
+    .map(word => /https?:\/\/\S+/i.exec(word)?.[0])
+    .filter(link => link !== undefined)
+  return links.map(trimPunctuation).filter(link => !link.includes('youtube'))
 }
 
-function inBold(node: Text) {
+/** Makes the hashtags in a text node bold. */
+function makeHashtagsBold(node: Text) {
   const parts = node.data.split(hashtag)
   if (parts.length === 1) return
-  // The pattern has two groups, so every third part is a hashtag.
-  node.replaceWith(
-    ...parts.map((part, at) => {
-      if (at % 3 !== 2) return part
-      const bold = node.ownerDocument.createElement('b')
-      bold.textContent = part
-      return bold
-    }),
-  )
+  const newNodes = parts.map((part, index) => {
+    // The pattern has two groups, so every third part is a hashtag.
+    const isHashtag = index % 3 === 2
+    if (!isHashtag) return part
+    const bold = node.ownerDocument.createElement('b')
+    bold.textContent = part
+    return bold
+  })
+  node.replaceWith(...newNodes)
 }
 
 /** Returns the HTML of a moment for display, with bold hashtags and a picture of the last video at the end. */
 export function momentHtml(markup: string): string {
   const { body } = new DOMParser().parseFromString(markup, 'text/html')
+  // Collect the text nodes first, since replacing them would disturb the walk.
   const walker = body.ownerDocument.createTreeWalker(body, NodeFilter.SHOW_TEXT)
-  const texts: Text[] = []
-  while (walker.nextNode()) texts.push(walker.currentNode as Text)
-  texts.forEach(inBold)
+  const textNodes: Text[] = []
+  while (walker.nextNode()) textNodes.push(walker.currentNode as Text)
+  textNodes.forEach(makeHashtagsBold)
 
-  const video = youtubeIDs(htmlToText(markup)).at(-1)
-  if (video) {
+  const videoID = youtubeIDs(htmlToText(markup)).at(-1)
+  if (videoID) {
     const picture = body.ownerDocument.createElement('img')
-    picture.src = `https://img.youtube.com/vi/${video}/0.jpg`
-    picture.alt = video
-    const line = body.ownerDocument.createElement('p')
-    line.append(picture)
-    body.append(line)
+    picture.src = `https://img.youtube.com/vi/${videoID}/0.jpg`
+    picture.alt = videoID
+    const paragraph = body.ownerDocument.createElement('p')
+    paragraph.append(picture)
+    body.append(paragraph)
   }
   return body.innerHTML
 }

@@ -26,32 +26,33 @@ export interface FieldContext {
   usedTags: () => string[] | undefined
 }
 
-const category = (
-  { category: chosen }: ArticleForm,
+function categoryField(
+  { category: [selected] }: ArticleForm,
   { quorlID, ownCategoryID }: FieldContext,
-): FormField<ArticleForm> => ({
-  name: 'category',
-  type: 'tree',
-  label: lang.t('Category', 'handbook'),
-  tree: handbookCategories,
-  quorlID,
-  hint:
-    chosen[0]?.ID && needsOthersApproval(chosen[0].ID)
-      ? lang.t('Somebody has to approve it here.', 'handbook')
-      : undefined,
-  check: ([one]) =>
-    Boolean(one?.ID) &&
-    !sameId(one!.ID, ownCategoryID) &&
-    !maySaveIn(one!.ID!) &&
-    lang.t('You may not write in this category.', 'handbook'),
-})
+): FormField<ArticleForm> {
+  const needsApproval = selected?.ID && needsOthersApproval(selected.ID)
+  return {
+    name: 'category',
+    type: 'tree',
+    label: lang.t('Category', 'handbook'),
+    tree: handbookCategories,
+    quorlID,
+    hint: needsApproval ? lang.t('Somebody has to approve it here.', 'handbook') : undefined,
+    check([category]) {
+      if (!category?.ID || sameId(category.ID, ownCategoryID)) return undefined
+      return maySaveIn(category.ID) ? undefined : lang.t('You may not write in this category.', 'handbook')
+    },
+  }
+}
 
-const baseOptions = (some: string, others: string): FieldOption<ArticleBase>[] => [
+/** The options for who may read or edit an article. The values are those of `ArticleBase`. */
+const baseOptions = (): FieldOption<ArticleBase>[] => [
   { value: 5, label: lang.t('Everybody the category allows', 'handbook') },
-  { value: 3, label: some },
-  { value: 2, label: others },
+  { value: 3, label: lang.t('These and others', 'handbook') },
+  { value: 2, label: lang.t('Only some', 'templates') },
 ]
 
+/** Returns the fields for who may read and edit an article. */
 function permissionFields(
   { readBase, editBase }: ArticleForm,
   { quorlID, choosesReaders, readersHint }: FieldContext,
@@ -64,7 +65,7 @@ function permissionFields(
     groupsWithoutUsers: true,
     required: true,
   }
-  const options = baseOptions(lang.t('These and others', 'handbook'), lang.t('Only some', 'templates'))
+  const options = baseOptions()
   return [
     {
       name: 'readBase',
@@ -120,37 +121,39 @@ const intervals = (): FieldOption[] => [
 ]
 
 /** Returns the fields that the form of an article may have, with their validation, in the order of the page. */
-export function articleFields(values: ArticleForm, at: FieldContext): FormEntry<ArticleForm>[] {
+export function articleFields(values: ArticleForm, context: FieldContext): FormEntry<ArticleForm>[] {
+  const { quorlID, isNew, topID, hasFiles, hasReview, needsComment, usedTags } = context
+  const hasCategories = values.category.length > 0 || handbookCategories.get(quorlID)?.children?.length !== 0
   return [
     { name: 'title', type: 'text', label: lang.t('Title', 'tasks'), required: true, maxlength: 250 },
     // Leave out the category if the handbook has none yet.
-    (values.category.length > 0 || handbookCategories.get(at.quorlID)?.children?.length !== 0) && category(values, at),
-    { name: 'text', type: 'slot', label: lang.t('Text', 'news'), required: !at.hasFiles },
-    !at.isNew && {
+    hasCategories && categoryField(values, context),
+    { name: 'text', type: 'slot', label: lang.t('Text', 'news'), required: !hasFiles },
+    !isNew && {
       name: 'comments',
       type: 'longText',
       label: lang.t('What has changed?', 'handbook'),
-      required: at.needsComment,
+      required: needsComment,
       maxlength: 5000,
     },
     // If changes in this category need approval, they always become a new version, so don't offer this option.
-    !at.isNew &&
-      !needsApprovalIn(values.category[0]?.ID ?? at.topID) && {
+    !isNew &&
+      !needsApprovalIn(values.category[0]?.ID ?? topID) && {
         name: 'isSmall',
         type: 'flag',
         label: lang.t('Only a small change', 'handbook'),
         hint: lang.t('Nobody is told, and nobody has to read it again.', 'handbook'),
       },
-    ...permissionFields(values, at),
-    ...notificationFields(values, at),
-    { name: 'tags', type: 'tags', known: at.usedTags, label: lang.t('Tags', 'tasks') },
+    ...permissionFields(values, context),
+    ...notificationFields(values, context),
+    { name: 'tags', type: 'tags', known: usedTags, label: lang.t('Tags', 'tasks') },
     {
       name: 'lang',
       type: 'choice',
       label: lang.t('Language', 'handbook'),
       options: articleLanguages().map(({ ID, name }) => ({ value: ID, label: name })),
     },
-    at.hasReview && {
+    hasReview && {
       name: 'reviewInterval',
       type: 'choice',
       label: lang.t('Review again after', 'handbook'),

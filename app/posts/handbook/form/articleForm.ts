@@ -51,29 +51,40 @@ export const newArticleForm = (): ArticleForm => ({
   isSmall: false,
 })
 
-const without = (items: TagInputItem[], others: TagInputItem[]) => {
-  const keys = new Set(others.map(itemKey))
-  return items.filter(item => !keys.has(itemKey(item)))
+/** Returns the items that aren't among the `removed` ones. */
+const without = (items: TagInputItem[], removed: TagInputItem[]) => {
+  const removedKeys = new Set(removed.map(itemKey))
+  return items.filter(item => !removedKeys.has(itemKey(item)))
+}
+
+const withoutDuplicates = (items: TagInputItem[]) => {
+  const keys = items.map(itemKey)
+  return items.filter((item, index) => keys.indexOf(itemKey(item)) === index)
 }
 
 /** Returns the other fields that have to change, because only readers can edit an article or be notified of it. */
 export function consequencesOf(now: ArticleForm, before: ArticleForm): Partial<ArticleForm> {
-  const next: Partial<ArticleForm> = {}
+  const changes: Partial<ArticleForm> = {}
   // In `readBase` and `editBase`, a smaller number stands for fewer people.
-  if (now.readBase < before.readBase) {
-    if (now.editBase > now.readBase) next.editBase = now.readBase
-    if (now.notifies === 'everyone') next.notifies = 'individualSelection'
-  } else if (now.editBase > before.editBase && now.readBase < now.editBase) next.readBase = now.editBase
-
-  const removedReaders = without(before.readers, now.readers)
-  const addedPeople = [...without(now.editors, before.editors), ...without(now.notified, before.notified)]
-  const missing = without(addedPeople, now.readers).filter(
-    (item, at, all) => all.findIndex(one => itemKey(one) === itemKey(item)) === at,
-  )
-  if (missing.length) next.readers = [...now.readers, ...missing]
-  for (const name of ['editors', 'notified'] as const) {
-    const kept = without(now[name], removedReaders)
-    if (kept.length < now[name].length) next[name] = kept
+  const hasFewerReaders = now.readBase < before.readBase
+  const hasMoreEditors = now.editBase > before.editBase
+  if (hasFewerReaders) {
+    if (now.editBase > now.readBase) changes.editBase = now.readBase
+    if (now.notifies === 'everyone') changes.notifies = 'individualSelection'
+  } else if (hasMoreEditors && now.editBase > now.readBase) {
+    changes.readBase = now.editBase
   }
-  return next
+
+  // People who were just selected as editors, or to be notified, become readers.
+  const addedPeople = [...without(now.editors, before.editors), ...without(now.notified, before.notified)]
+  const newReaders = withoutDuplicates(without(addedPeople, now.readers))
+  if (newReaders.length) changes.readers = [...now.readers, ...newReaders]
+
+  // People who were just removed from the readers can't edit or be notified any more.
+  const removedReaders = without(before.readers, now.readers)
+  for (const name of ['editors', 'notified'] as const) {
+    const remainingPeople = without(now[name], removedReaders)
+    if (remainingPeople.length < now[name].length) changes[name] = remainingPeople
+  }
+  return changes
 }

@@ -15,8 +15,8 @@ export const articleIntents = createListener({
 /** Opens the form to continue a draft. */
 export const articleDraftIntents = draftListener(({ ID, itemType, quorlID, options }) => {
   if (itemType !== 'article') return undefined
-  const draft = { draftID: String(ID) }
-  return options.isEdit && options.originalPostID
-    ? withQuery(`/handbooks/edit/${options.originalPostID}`, draft)
-    : createUrl(quorlID, draft)
+  const query = { draftID: String(ID) }
+  const { isEdit, originalPostID } = options
+  if (isEdit && originalPostID) return withQuery(`/handbooks/edit/${originalPostID}`, query)
+  return createUrl(quorlID, query)
 })

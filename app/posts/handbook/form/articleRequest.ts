@@ -1,6 +1,6 @@
 import { freeTag, recipientItems, recipientsToJson, type TagInputItem } from '@/core/people/recipients.ts'
 import type { SaveDetails } from '@/entries/form/entryFormKind.ts'
-import type { ArticleRecord, ArticleVersion, SaveArticleRequest } from '@api/posts/articles.ts'
+import type { ArticleNotify, ArticleRecord, ArticleVersion, SaveArticleRequest } from '@api/posts/articles.ts'
 import type { Id } from '@api/common.ts'
 import { newArticleForm, type ArticleForm } from './articleForm.ts'
 
@@ -13,51 +13,56 @@ export interface SaveContext extends SaveDetails {
   isCopy?: boolean
 }
 
-const notifyOf = ({ notifiesCreator, notifiesEditors, notifies }: ArticleForm): SaveArticleRequest['notify'] => [
-  ...(notifiesCreator ? ['creater' as const] : []),
-  ...(notifiesEditors ? ['editors' as const] : []),
-  ...(notifies === 'none' ? [] : [notifies]),
-]
+/** Returns who is notified of the new version. */
+function notifyOf({ notifiesCreator, notifiesEditors, notifies }: ArticleForm): ArticleNotify[] {
+  const notified: ArticleNotify[] = []
+  if (notifiesCreator) notified.push('creater')
+  if (notifiesEditors) notified.push('editors')
+  if (notifies !== 'none') notified.push(notifies)
+  return notified
+}
 
 /** Converts the form values to a request. */
 export function toRequest(form: ArticleForm, context: SaveContext): SaveArticleRequest {
-  const { quorlID, ticket, templateID, topID, versionDeletionDays, changed, role, isCopy } = context
-  const category = form.category[0]?.ID ?? topID
-  const read = form.readBase === 5 ? undefined : recipientsToJson(form.readers)
-  const edit = form.editBase === 5 ? undefined : recipientsToJson(form.editors)
+  const { quorlID, ticket, templateID, topID, versionDeletionDays, changed, role } = context
+  const tagNames = form.tags.map(({ name }) => name).filter(Boolean)
+  const categoryID = form.category[0]?.ID ?? topID
+  // 5 stands for everybody whom the category allows. Then the article has no permissions of its own.
+  const readers = form.readBase === 5 ? undefined : recipientsToJson(form.readers)
+  const editors = form.editBase === 5 ? undefined : recipientsToJson(form.editors)
   const notified = form.notifies === 'individualSelection' ? recipientsToJson(form.notified) : undefined
-  return {
+  const request: SaveArticleRequest = {
     title: form.title,
     text: form.text,
     quorlID,
-    tags: form.tags
-      .map(({ name }) => name)
-      .filter(Boolean)
-      .join(','),
-    ...(category && { category }),
-    ...(form.lang && { lang: form.lang }),
-    ...(form.langGroup && role !== 'template' && { langGroup: form.langGroup }),
+    tags: tagNames.join(','),
+    // Requests leave out fields that are undefined.
+    category: categoryID || undefined,
+    lang: form.lang || undefined,
+    // Templates don't belong to the translations of an article.
+    langGroup: role === 'template' ? undefined : form.langGroup || undefined,
     notify: notifyOf(form),
     notifyChoice: null,
-    ...(notified && { recipients: notified.user, groupRecipients: notified.group }),
+    recipients: notified?.user,
+    groupRecipients: notified?.group,
     base: { read: form.readBase, edit: form.editBase },
-    userRights: { ...(read && { read: read.user }), ...(edit && { edit: edit.user }) },
-    groupRights: { ...(read && { read: read.group }), ...(edit && { edit: edit.group }) },
+    userRights: { read: readers?.user, edit: editors?.user },
+    groupRights: { read: readers?.group, edit: editors?.group },
     ticket,
     reviewInterval: form.reviewInterval,
     versionDeletionDays,
     comments: form.comments.trim() || null,
     templateID: templateID ?? null,
-    ...(role
-      ? { type: 'TEMPLATE', isDraft: role === 'draft', ...(isCopy && { createFromArticle: true }) }
-      : changed && { newVersion: !form.isSmall }),
   }
+  if (role)
+    return { ...request, type: 'TEMPLATE', isDraft: role === 'draft', createFromArticle: context.isCopy || undefined }
+  return changed ? { ...request, newVersion: !form.isSmall } : request
 }
 
 /** Converts an article, with one of its versions, to form values. */
 export function fromArticle(article: ArticleRecord, version: ArticleVersion, category?: TagInputItem): ArticleForm {
-  const { notify, rights, recipients, groupRecipients } = article
-  return {
+  const { notify, rights, recipients, groupRecipients, reviewInterval } = article
+  const values: ArticleForm = {
     ...newArticleForm(),
     title: version.title,
     text: version.text ?? '',
@@ -65,16 +70,18 @@ export function fromArticle(article: ArticleRecord, version: ArticleVersion, cat
     category: category ? [category] : [],
     lang: article.lang || null,
     langGroup: article.langGroup || null,
-    ...(rights && {
-      readBase: rights.read.base,
-      readers: recipientItems(rights.read),
-      editBase: rights.edit.base,
-      editors: recipientItems(rights.edit),
-    }),
     notifiesCreator: notify.includes('creater'),
     notifiesEditors: notify.includes('editors'),
-    notifies: notify.find(one => one === 'everyone' || one === 'individualSelection') ?? 'none',
+    notifies: notify.find(group => group === 'everyone' || group === 'individualSelection') ?? 'none',
     notified: recipientItems({ user: recipients, group: groupRecipients }),
-    reviewInterval: article.reviewInterval === null ? null : Number(article.reviewInterval),
+    reviewInterval: reviewInterval === null ? null : Number(reviewInterval),
   }
+  // Only users who may change the permissions get them.
+  if (rights) {
+    values.readBase = rights.read.base
+    values.readers = recipientItems(rights.read)
+    values.editBase = rights.edit.base
+    values.editors = recipientItems(rights.edit)
+  }
+  return values
 }

@@ -33,11 +33,15 @@ const snapshotOf = (form: ArticleForm): ArticleForm => ({
   notified: [...form.notified],
 })
 
+/** Returns the ID of the handbook's root category that contains this category. */
 const topOf = (ID?: Id) => (ID ? handbookCategories.getPath(ID)?.[0]?.ID : undefined)
-const templateOf = ([category]: ArticleForm['category']) =>
-  (category?.ID && handbookCategories.findDefaultTemplateID(category.ID)) || undefined
+/** Returns the default template of the selected category. */
+function templateOf([category]: ArticleForm['category']): Id | undefined {
+  if (!category?.ID) return undefined
+  return handbookCategories.findDefaultTemplateID(category.ID) || undefined
+}
 
-/** Questions that are asked before saving an article, since these mistakes are easy to miss. */
+/** Asks before saving an article, since the user may have forgotten a change. */
 const askUnchanged = () =>
   confirmModal.ask({
     headline: lang.t('Nothing has changed', 'handbook'),
@@ -90,9 +94,8 @@ export function useArticleForm() {
         ownCategoryID: entry.value?.categoryID,
         topID: topOf(entry.value?.categoryID),
         hasFiles: files.hasVisibleFiles(),
-        choosesReaders: changed
-          ? Boolean(entry.value?.rights)
-          : ['administrate', 'private'].some(right => rights.hasAccess(quorlID, 'handbook', right)),
+        // The server sends the permissions of an article only to users who may change them.
+        choosesReaders: changed ? Boolean(entry.value?.rights) : mayChooseReadersIn(quorlID),
         readersHint: readersHint.value,
         hasReview: membership.hasProduct('articleReview', quorlID),
         needsComment: quorls.get()?.[quorlID]?.versionCommentsRequired === 'Y',
@@ -102,11 +105,9 @@ export function useArticleForm() {
     async fillNew({ form, quorlID }) {
       await handbookCategories.readyWith(formParams.categoryID).catch(() => undefined)
       const category = handbookCategories.getFormItem(formParams.categoryID)
-      form.fill({
-        ...(category && { category: [category] }),
-        lang: formParams.lang ?? (quorls.get()?.[quorlID.value]?.language || liveCatalog.value.id),
-        langGroup: formParams.langGroup ?? null,
-      })
+      if (category) form.fill({ category: [category] })
+      const defaultLanguage = quorls.get()?.[quorlID.value]?.language || liveCatalog.value.id
+      form.fill({ lang: formParams.lang ?? defaultLanguage, langGroup: formParams.langGroup ?? null })
     },
     defaultTemplate: ({ category }) => templateOf(category),
 
@@ -122,20 +123,24 @@ export function useArticleForm() {
     async valuesOf(entry, { as, options, replaces }) {
       const { version, pendingVersion, categoryID } = entry
       await handbookCategories.readyWith(categoryID).catch(() => undefined)
+      const isTemplate = as === 'template'
       // If a template is used for a new article, its category may be one that the author can't access.
       const { getFormItem, getSearchInputValue } = handbookCategories
-      const initialCategory = as === 'template' ? getSearchInputValue(categoryID) : getFormItem(categoryID)
+      const initialCategory = isTemplate ? getSearchInputValue(categoryID) : getFormItem(categoryID)
       const { category, lang, langGroup, ...content } = fromArticle(entry, version, initialCategory)
-      return {
-        ...content,
-        ...(as === 'itself' && { langGroup }),
-        // Don't copy the comment on the version: a new version needs a new one.
-        ...((as === 'draft' || version === pendingVersion) && { comments: version.comments ?? '' }),
-        // If the user has selected a category, and the template was loaded for it, keep this category.
-        ...((category.length || as !== 'template') && !replaces && { category }),
-        ...(lang && !(formParams.lang && as === 'template') && { lang }),
-        ...options.tmFields,
-      }
+
+      const values: Partial<ArticleForm> = content
+      if (as === 'itself') values.langGroup = langGroup
+      // Don't copy the comment on the version: a new version needs a new one.
+      const continuesVersion = as === 'draft' || version === pendingVersion
+      if (continuesVersion) values.comments = version.comments ?? ''
+      // A template without a category keeps the selected one. So does a template that was loaded for that category.
+      const keepsCategory = replaces || (isTemplate && !category.length)
+      if (!keepsCategory) values.category = category
+      // The language in the address is that of a new translation, so no template replaces it.
+      const keepsLanguage = isTemplate && formParams.lang
+      if (lang && !keepsLanguage) values.lang = lang
+      return { ...values, ...options.tmFields }
     },
     isPersonal: ({ version }, name) => version.approval === 'declined' && ['title', 'text', 'tags'].includes(name),
     options: ({ langGroup, isSmall }, role) => (role === 'draft' ? { tmFields: { langGroup, isSmall } } : {}),
@@ -156,14 +161,18 @@ export function useArticleForm() {
       { leads: ['editBase'], rest: ['editors'] },
     ],
     editUrl: ({ ID }) => `/handbooks/edit/${ID}`,
-    async submit({ form, files, others }, send) {
+    async submit({ form, files, others: editConflicts }, send) {
       if (!form.check()) return undefined
-      // Files that were restored from a draft count as changes, too.
-      const previousFiles = others.known.value?.found.files.attachements.map(({ ID }) => ID)
-      const isSame = !others.touched().length && previousFiles?.join() === files.fileIDs().join()
-      if (changed && isSame && !(await askUnchanged())) return undefined
-      const lacksCategory = !changed && form.fieldOf('category') && !form.values.category.length
-      if (lacksCategory && !(await askWithoutCategory())) return undefined
+      if (changed) {
+        // Files that were restored from a draft count as changes, too.
+        const previousFiles = editConflicts.known.value?.found.files.attachements.map(({ ID }) => ID)
+        const hasSameFiles = previousFiles?.join() === files.fileIDs().join()
+        const isUnchanged = !editConflicts.touched().length && hasSameFiles
+        if (isUnchanged && !(await askUnchanged())) return undefined
+      } else {
+        const lacksCategory = form.fieldOf('category') && !form.values.category.length
+        if (lacksCategory && !(await askWithoutCategory())) return undefined
+      }
       return form.submit(send)
     },
   })
@@ -173,17 +182,22 @@ export function useArticleForm() {
   useReadersHint('handbook', readersHint, () => values.readBase === 2 && { quorlID: quorlID.value })
   watch(
     () => snapshotOf(values),
-    (now, before) => form.changed && !form.isRestoring && Object.assign(values, consequencesOf(now, before)),
+    (now, before) => {
+      const isUserInput = form.changed && !form.isRestoring
+      if (isUserInput) Object.assign(values, consequencesOf(now, before))
+    },
   )
   watch(
     () => values.category,
-    async (now, before) => {
-      const next = templateOf(now)
-      if (changed || form.isRestoring || !isReady.value || !form.changed || !next || sameId(next, templateOf(before)))
-        return
+    async (category, previousCategory) => {
+      const templateID = templateOf(category)
+      const isUserInput = isReady.value && form.changed && !form.isRestoring
+      if (changed || !isUserInput) return
+      if (!templateID || sameId(templateID, templateOf(previousCategory))) return
       if (!(await askWhetherToOverwrite())) return
       try {
-        await applyTemplate((await templates.getTemplateByID(next)).template, true)
+        const { template } = await templates.getTemplateByID(templateID)
+        await applyTemplate(template, true)
       } catch (failure) {
         form.refusal.value = errorText(failure)
       }
@@ -191,3 +205,7 @@ export function useArticleForm() {
   )
   return article
 }
+
+/** Whether the user may select who reads a new article in this hotel. */
+const mayChooseReadersIn = (quorlID: Id) =>
+  ['administrate', 'private'].some(right => rights.hasAccess(quorlID, 'handbook', right))
