@@ -16,6 +16,18 @@ export interface TimeSeries<Answer, At extends AxisPoint> extends ChartSeries {
   opens?(context: ChartContext, at?: At): string | undefined
 }
 
+/** A series in one of the contexts: a line or a set of bars in the chart. */
+interface ChartLine<Answer, At extends AxisPoint> {
+  timeSeries: TimeSeries<Answer, At>
+  context: ChartContext
+  response: Answer
+  points: At[]
+  /** What distinguishes the context from the other one. */
+  label: string
+  /** Whether this line belongs to the comparison. */
+  isBefore: boolean
+}
+
 /**
  * Builds a chart of values over time. If there are two contexts, the second one is the comparison: its first value is
  * shown beside the first value of the other, and so on.
@@ -26,43 +38,59 @@ export function buildTimeSeries<Answer, At extends AxisPoint>(
   responses: Answer[],
   pointsOf: (context: ChartContext) => At[],
 ): Chart {
-  const lines = contexts.flatMap((context, at) => {
+  const lines = contexts.flatMap((context, index) => {
+    const response = responses[index]!
     const points = pointsOf(context)
-    const label = distinguishingLabel(context, contexts[1 - at])
-    return seriesList.map(timeSeries => ({
-      timeSeries,
-      context,
-      points,
-      label,
-      response: responses[at]!,
-      isBefore: at > 0,
-    }))
+    const label = distinguishingLabel(context, contexts[1 - index])
+    return seriesList.map(timeSeries => ({ timeSeries, context, response, points, label, isBefore: index > 0 }))
   })
-  const rows = pointsOf(contexts[0]!).map(({ name, short, isMarked }, row) => ({
+  const rows = pointsOf(contexts[0]!).map((point, index) => rowAt(lines, point, index))
+  return {
+    series: lines.map(styleOfLine),
+    rows,
+    // Totals are for comparisons: for a single series, the latest value says more.
+    total: lines.length > 1 ? totalOfLines(lines, rows) : undefined,
+  }
+}
+
+function styleOfLine<Answer, At extends AxisPoint>(line: ChartLine<Answer, At>): ChartSeries {
+  const { timeSeries, label, isBefore } = line
+  const { color, comparisonColor = color, isFrame } = timeSeries
+  return {
+    name: lang.labelled(timeSeries.name, label),
+    color: isBefore ? comparisonColor : color,
+    edge: isBefore ? color : undefined,
+    isFrame,
+    isBefore,
+  }
+}
+
+/** Returns a row with the values of all lines. A shorter comparison has no value in the last rows. */
+function rowAt<Answer, At extends AxisPoint>(lines: ChartLine<Answer, At>[], point: At, index: number): ChartRow {
+  const { name, short, isMarked } = point
+  return {
     name,
     short,
     isMarked,
-    names: lines.map(({ points }) => points[row]?.name),
-    values: lines.map(({ timeSeries, points, response }) => points[row] && timeSeries.valueIn(response, points[row])),
-    opens: lines.map(({ timeSeries, context, points }) => points[row] && timeSeries.opens?.(context, points[row])),
-  }))
+    names: lines.map(({ points }) => points[index]?.name),
+    values: lines.map(({ timeSeries, response, points }) => {
+      const ownPoint = points[index]
+      return ownPoint && timeSeries.valueIn(response, ownPoint)
+    }),
+    opens: lines.map(({ timeSeries, context, points }) => {
+      const ownPoint = points[index]
+      return ownPoint && timeSeries.opens?.(context, ownPoint)
+    }),
+  }
+}
+
+function totalOfLines<Answer, At extends AxisPoint>(lines: ChartLine<Answer, At>[], rows: ChartRow[]): ChartRow {
   return {
-    series: lines.map(({ timeSeries: { name, color, comparisonColor = color, isFrame }, label, isBefore }) => ({
-      name: lang.labelled(name, label),
-      color: isBefore ? comparisonColor : color,
-      edge: isBefore ? color : undefined,
-      isFrame,
-      isBefore,
-    })),
-    rows,
-    // Totals are for comparisons: for a single series, the latest value says more.
-    total: lines[1] && {
-      ...totalOf(rows),
-      // The comparison may have more buckets than the chart has rows, so don't sum up the rows.
-      values: lines.map(({ timeSeries, points, response }) =>
-        points.reduce((sum, at) => sum + (timeSeries.valueIn(response, at) ?? 0), 0),
-      ),
-      opens: lines.map(({ timeSeries, context }) => timeSeries.opens?.(context)),
-    },
+    ...totalOf(rows),
+    // The comparison may have more buckets than the chart has rows, so don't sum up the rows.
+    values: lines.map(({ timeSeries, response, points }) =>
+      points.reduce((sum, point) => sum + (timeSeries.valueIn(response, point) ?? 0), 0),
+    ),
+    opens: lines.map(({ timeSeries, context }) => timeSeries.opens?.(context)),
   }
 }

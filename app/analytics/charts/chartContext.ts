@@ -33,6 +33,7 @@ export interface ChartContext extends StatModuleAttributes {
   listUrl(query?: Record<string, unknown>, days?: Period): string | undefined
 }
 
+/** Returns the day on which the hotel was created: there is no data from before. */
 function firstDayOf(quorlID: Id): Day {
   const { createTime } = quorls.get()?.[quorlID] ?? analyticsAccess.hotel(quorlID) ?? {}
   return createTime ? localTime(createTime, hotelTimezone()).day : today()
@@ -47,20 +48,26 @@ export function chartContext(settings: StatModuleAttributes): ChartContext | und
   const quorlID = quorlId || currentGlobals.value?.ID
   const isBuiltIn = !tmType || /^(repair|guest|tasks)$/i.test(tmType)
   const tool = isBuiltIn ? undefined : analyticsAccess.ownTool(tmType, quorlId)
-  if (!quorlID || (!isBuiltIn && !tool)) return undefined
+  const isToolMissing = !isBuiltIn && !tool
+  if (!quorlID || isToolMissing) return undefined
 
-  const hasList = tmType && !/^tasks$/i.test(tmType) && quorls.get()?.[quorlID]
-  const days = toTimeRange(startDate || '', endDate || timeBucketOf('day', today()))
-  const [first, last] = [parseDay(startDate), parseDay(endDate)]
+  const isAboutTasks = /^tasks$/i.test(tmType)
+  const hasList = tmType && !isAboutTasks && quorls.get()?.[quorlID]
+  const range = toTimeRange(startDate || '', endDate || timeBucketOf('day', today()))
+  const first = parseDay(startDate)
+  const last = parseDay(endDate)
   return {
     ...settings,
     quorlID,
     tool,
     entryType: tool ? tool.v2_tasks_type : tmType.toUpperCase() || undefined,
     span: { first: first ?? firstDayOf(quorlID), last: last ?? today() },
-    start: startDate ? days.minDate : undefined,
-    end: endDate ? days.maxDate : undefined,
-    endTime: days.maxDate,
-    listUrl: (query, days) => (hasList ? entryListUrl({ tmType, quorlID, first, last, ...days }, query) : undefined),
+    start: startDate ? range.minDate : undefined,
+    end: endDate ? range.maxDate : undefined,
+    endTime: range.maxDate,
+    listUrl(query, days) {
+      if (!hasList) return undefined
+      return entryListUrl({ tmType, quorlID, first, last, ...days }, query)
+    },
   }
 }

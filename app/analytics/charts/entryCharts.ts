@@ -1,7 +1,7 @@
 import { timeSpan } from '@/core/time/relativeTime.ts'
 import { lang } from '@/i18n/lang.ts'
 import BarChart from '@/ui/charts/BarChart.vue'
-import { edgedStyle, partsOfWhole, singleSeriesChart } from '@/ui/charts/chart.ts'
+import { edgedStyle, partsOfWhole, singleSeriesChart, type ChartRow } from '@/ui/charts/chart.ts'
 import LineChart from '@/ui/charts/LineChart.vue'
 import RingChart from '@/ui/charts/RingChart.vue'
 import type {
@@ -38,47 +38,59 @@ const durationNote = (hours: number) =>
     '%time': hours < 48 ? timeSpan(Math.max(1, Math.round(hours)), 'hour') : timeSpan(Math.round(hours / 24), 'day'),
   })
 
+/** Chart of the number of entries done and created, and of the time until they were done, by priority. */
 export const priorityCount: ChartDescription<[PriorityAnswer]> = {
   requests: context => [{ path: 'tmStatistic/repairsByPriority', body: entriesRequest(context) }],
-  render: ([{ res }], { includeDone, hideTimeTable, listUrl }) =>
-    res.length
-      ? createChart(BarChart, {
-          chart: {
-            series: [
-              { name: lang.t('Count done', 'statistic'), color: '#109618' },
-              {
-                name: includeDone ? lang.t('Count created', 'statistic') : lang.t('Count overall', 'statistic'),
-                color: '#DC3912',
-                isFrame: true,
-              },
-            ],
-            rows: res.map(row => {
-              const priority = { priorityMin: row.Priorität, priorityMax: row.Priorität }
-              const hours = Number(row['Stunden bis erledigt'])
-              return {
-                name: lang.t(`priority_${row.Priorität}`, 'tasks'),
-                note: hours && !hideTimeTable ? durationNote(hours) : undefined,
-                values: [Number(row['Anzahl erledigt']), Number(row.Anzahl)],
-                opens: [
-                  listUrl({ ...priority, state: 'done', includeDoneInTimespan: includeDone && 1 }),
-                  listUrl({ ...priority, showDone: 1 }),
-                ],
-              }
-            }),
-          },
-        })
-      : undefined,
+  render([{ res: priorities }], context) {
+    if (!priorities.length) return undefined
+    const doneSeries = { name: lang.t('Count done', 'statistic'), color: '#109618' }
+    const createdSeries = {
+      name: context.includeDone ? lang.t('Count created', 'statistic') : lang.t('Count overall', 'statistic'),
+      color: '#DC3912',
+      isFrame: true,
+    }
+    const rows = priorities.map(counts => priorityRow(counts, context))
+    return createChart(BarChart, { chart: { series: [doneSeries, createdSeries], rows } })
+  },
 }
 
+/** Returns the row of one priority. The response has German field names. */
+function priorityRow(
+  {
+    Priorität: priority,
+    Anzahl: createdCount,
+    'Anzahl erledigt': doneCount,
+    'Stunden bis erledigt': hoursUntilDone,
+  }: PriorityAnswer['res'][number],
+  { includeDone, hideTimeTable, listUrl }: ChartContext,
+): ChartRow {
+  const hours = Number(hoursUntilDone)
+  const filter = { priorityMin: priority, priorityMax: priority }
+  return {
+    name: lang.t(`priority_${priority}`, 'tasks'),
+    note: hours && !hideTimeTable ? durationNote(hours) : undefined,
+    values: [Number(doneCount), Number(createdCount)],
+    opens: [
+      listUrl({ ...filter, state: 'done', includeDoneInTimespan: includeDone && 1 }),
+      listUrl({ ...filter, showDone: 1 }),
+    ],
+  }
+}
+
+/** The hours from "00" to "23". */
 const hours = Array.from({ length: 24 }, (_, hour) => {
   const key = String(hour).padStart(2, '0')
   return { key, name: `${key}:00`, short: key }
 })
 const hourPaths = { created: 'createHoursExport', done: 'doneByTime', both: 'createDoneHoursOfDay' }
 
-const hourContexts = (context: ChartContext) =>
-  [context, context.mode ? undefined : comparisonContext(context)].filter(one => !!one)
+/** Returns the contexts to show. Only a chart with both series includes the comparison. */
+function hourContexts(context: ChartContext): ChartContext[] {
+  const comparison = context.mode ? undefined : comparisonContext(context)
+  return comparison ? [context, comparison] : [context]
+}
 
+/** Chart of the number of entries created and done, by hour of the day. With `mode`, it shows only one of the two. */
 export const createHours: ChartDescription<(HoursAnswer & CompareCountAnswer)[]> = {
   requests: context =>
     hourContexts(context).map(hourContext => ({
@@ -86,53 +98,48 @@ export const createHours: ChartDescription<(HoursAnswer & CompareCountAnswer)[]>
       body: entriesRequest(hourContext),
     })),
   render(answers, context) {
-    const seriesList = [
-      {
-        mode: 'created',
-        name: lang.t('Created', 'statistic'),
-        color: '#418ab3',
-        comparisonColor: '#b1d1e3',
-        isFrame: !context.mode,
-      },
-      { mode: 'done', name: lang.t('Done', 'statistic'), color: '#a6b727', comparisonColor: '#e2eba0' },
-    ].map(({ mode, ...course }) => ({
-      ...course,
-      mode,
-      valueIn: bucketValue(
-        ({ stats, statsCreated, statsDone }: HoursAnswer & CompareCountAnswer) =>
-          stats ?? (mode === 'done' ? statsDone : statsCreated),
-      ),
-    }))
-    const chart = buildTimeSeries(
-      seriesList.filter(({ mode }) => !context.mode || mode === context.mode),
-      hourContexts(context),
-      answers,
-      () => hours,
-    )
-    return chart.rows.some(({ values }) => values.some(Boolean)) ? createChart(LineChart, { chart }) : undefined
+    // A response has `stats` if only one of the series was requested.
+    const createdSeries = {
+      name: lang.t('Created', 'statistic'),
+      color: '#418ab3',
+      comparisonColor: '#b1d1e3',
+      isFrame: !context.mode,
+      valueIn: bucketValue(({ stats, statsCreated }: HoursAnswer & CompareCountAnswer) => stats ?? statsCreated),
+    }
+    const doneSeries = {
+      name: lang.t('Done', 'statistic'),
+      color: '#a6b727',
+      comparisonColor: '#e2eba0',
+      valueIn: bucketValue(({ stats, statsDone }: HoursAnswer & CompareCountAnswer) => stats ?? statsDone),
+    }
+    const seriesByMode = { created: [createdSeries], done: [doneSeries], both: [createdSeries, doneSeries] }
+    const seriesList = seriesByMode[context.mode ?? 'both']
+    const chart = buildTimeSeries(seriesList, hourContexts(context), answers, () => hours)
+    const hasValues = chart.rows.some(({ values }) => values.some(Boolean))
+    return hasValues ? createChart(LineChart, { chart }) : undefined
   },
 }
 
+/** Chart of the share of entries that were done after some hours or days. */
 export const doneTime: ChartDescription<[DoneTimeAnswer]> = {
   requests: context => [{ path: 'tmStatistic/doneTimePercent', body: entriesRequest(context) }],
-  render: ([{ doneAfterTime }]) =>
-    doneAfterTime.length
-      ? createChart(BarChart, {
-          chart: {
-            ...singleSeriesChart(
-              doneAfterTime.map(({ timeInHours, donePercent }) => ({
-                name: formatDuration(timeInHours),
-                values: [donePercent],
-                paint: edgedStyle('#109618'),
-              })),
-            ),
-            most: 100,
-            textOf: value => formatPercent(value, lang.locale()),
-          },
-        })
-      : undefined,
+  render([{ doneAfterTime }]) {
+    if (!doneAfterTime.length) return undefined
+    const rows = doneAfterTime.map(({ timeInHours, donePercent }) => ({
+      name: formatDuration(timeInHours),
+      values: [donePercent],
+      paint: edgedStyle('#109618'),
+    }))
+    const chart = {
+      ...singleSeriesChart(rows),
+      most: 100,
+      textOf: (value: number) => formatPercent(value, lang.locale()),
+    }
+    return createChart(BarChart, { chart })
+  },
 }
 
+/** Chart of the current states of entries. */
 export const tmStates: ChartDescription<[StatesAnswer]> = {
   requests: ({ entryType, start, end, quorlID, hideDone, hideInDispatch }) => [
     {
@@ -147,21 +154,19 @@ export const tmStates: ChartDescription<[StatesAnswer]> = {
       },
     },
   ],
-  render([{ data, center }], { hideDone, listUrl }) {
-    const opens = (filter: object) => listUrl({ ...filter, sort: 'newestState' })
-    const rows = data
-      .filter(({ value, label, color }) => Number(value) && label && color)
-      .map(({ state, label, value, color }) => ({
-        name: label,
-        values: [Number(value)],
-        paint: edgedStyle(color),
-        opens: [opens({ state })],
-      }))
-    return data.length
-      ? createChart(RingChart, {
-          chart: partsOfWhole(rows),
-          center: { value: center, opens: opens({ showDone: hideDone ? undefined : 1 }) },
-        })
-      : undefined
+  render([{ data: states, center }], { hideDone, listUrl }) {
+    if (!states.length) return undefined
+    const listOf = (filter: object) => listUrl({ ...filter, sort: 'newestState' })
+    const visibleStates = states.filter(({ value, label, color }) => Number(value) && label && color)
+    const rows = visibleStates.map(({ state, label, value, color }) => ({
+      name: label,
+      values: [Number(value)],
+      paint: edgedStyle(color),
+      opens: [listOf({ state })],
+    }))
+    return createChart(RingChart, {
+      chart: partsOfWhole(rows),
+      center: { value: center, opens: listOf({ showDone: hideDone ? undefined : 1 }) },
+    })
   },
 }

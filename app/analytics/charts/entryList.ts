@@ -19,15 +19,20 @@ export function entryListUrl(
   { tmType, quorlID, first, last }: CountedEntries,
   query: Record<string, unknown> = {},
 ): string {
-  const kind = tmType.toLowerCase()
-  const params = Object.entries({
+  const module = tmType.toLowerCase()
+  const moduleParams = builtInParams[module]
+  const path = moduleParams ? module : `tmTool/${tmType}`
+  const filters = {
     ...query,
     periodStart: first && timeBucketOf('day', first),
     periodEnd: last && timeBucketOf('day', last),
     quorlID,
     counted: 1,
-    ...builtInParams[kind],
-  })
-  const definedParams = params.flatMap(([name, value]) => (value === undefined ? [] : [[name, String(value)]]))
-  return `/${builtInParams[kind] ? kind : `tmTool/${tmType}`}?${new URLSearchParams(definedParams).toString()}`
+    ...moduleParams,
+  }
+  const params = new URLSearchParams()
+  for (const [name, value] of Object.entries(filters)) {
+    if (value !== undefined) params.set(name, String(value))
+  }
+  return `/${path}?${params.toString()}`
 }

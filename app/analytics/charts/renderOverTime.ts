@@ -14,19 +14,24 @@ import { comparisonBuckets, groupingFor, timeBuckets, type Bucket } from './time
 const maxVerticalBars = 7
 
 /** Returns the label of a day, week, month or year, and a short one for the axis of the chart. */
-function bucketLabels(size: TimeBucket, { key, first }: Bucket, count: number) {
-  const [number, year] = key.split('.')
+function bucketLabels(size: TimeBucket, { key, first }: Bucket, bucketCount: number) {
   if (size === 'week') {
+    // The key is "53.2026", for example.
+    const [number, year] = key.split('.')
     const week = lang.t('CW %number', 'statistic', { '%number': number! }).replace(' ', '\u00A0')
     return { name: `${week} ${year}`, short: week }
   }
   if (size !== 'day') return { name: key }
+
   const date = dayToDate(first)
   const weekday = lang.dayShort(date.getDay())!
   const pattern = getDateFormat().formats.date
+  const patternWithoutYear = pattern.replace(/[^DM.]?Y+[^DM.]?/i, '')
+  // If there are more days than in a week, the weekday alone is ambiguous.
+  const needsDate = bucketCount > maxVerticalBars + 1
   return {
     name: `${weekday} ${formatDate(date, pattern)}`,
-    short: count > maxVerticalBars + 1 ? formatDate(date, pattern.replace(/[^DM.]?Y+[^DM.]?/i, '')) : weekday,
+    short: needsDate ? formatDate(date, patternWithoutYear) : weekday,
   }
 }
 
@@ -36,13 +41,11 @@ function bucketLabels(size: TimeBucket, { key, first }: Bucket, count: number) {
  */
 export function requestContexts(context: ChartContext): ChartContext[] {
   const comparison = comparisonContext(context)
-  const { first, last } = context.span
-  const isInside =
-    comparison &&
-    comparison.quorlID === context.quorlID &&
-    comparison.span.first >= first &&
-    comparison.span.last <= last
-  return comparison && !isInside ? [context, comparison] : [context]
+  if (!comparison) return [context]
+  const { quorlID, span } = context
+  const isPartOfPeriod =
+    comparison.quorlID === quorlID && comparison.span.first >= span.first && comparison.span.last <= span.last
+  return isPartOfPeriod ? [context] : [context, comparison]
 }
 
 /**
@@ -61,20 +64,28 @@ export function renderOverTime<Answer>(
   context: ChartContext,
   answers: Answer[],
 ): RenderedChart {
-  const { groupBy, span, startDateCompare, endDateCompare, endDate } = context
-  const size = groupingFor(groupBy, span)
-  const markedKeys = startDateCompare === endDateCompare ? [startDateCompare, endDate] : []
-  const chart = buildTimeSeries(seriesList, requestContexts(context), answers, one =>
-    one === context
-      ? timeBuckets(size, span).map((bucket, _, { length }) => ({
-          ...bucket,
-          ...bucketLabels(size, bucket, length),
-          isMarked: startDateCompare !== undefined && markedKeys.includes(bucket.key),
-        }))
-      : comparisonBuckets(size, span, one.span).map(bucket => ({ ...bucket, name: formatDates(bucket) })),
-  )
+  const size = groupingFor(context.groupBy, context.span)
+  const pointsOf = (requested: ChartContext) =>
+    requested === context ? ownPoints(size, context) : comparisonPoints(size, context, requested)
+  const chart = buildTimeSeries(seriesList, requestContexts(context), answers, pointsOf)
   if (context.hideTotal) chart.total = undefined
-  return chart.rows.length > maxVerticalBars || seriesList.length < 2
-    ? createChart(LineChart, { chart })
-    : createChart(BarChart, { isUpright: true, chart })
+
+  const needsLines = chart.rows.length > maxVerticalBars || seriesList.length < 2
+  return needsLines ? createChart(LineChart, { chart }) : createChart(BarChart, { isUpright: true, chart })
 }
+
+/** Returns the days, weeks, months or years of the selected period. */
+function ownPoints(size: TimeBucket, context: ChartContext): (Bucket & AxisPoint)[] {
+  const { span, endDate, startDateCompare, endDateCompare } = context
+  const comparesWithDay = startDateCompare !== undefined && startDateCompare === endDateCompare
+  const markedKeys = comparesWithDay ? [startDateCompare, endDate] : []
+  const buckets = timeBuckets(size, span)
+  return buckets.map(bucket => ({
+    ...bucket,
+    ...bucketLabels(size, bucket, buckets.length),
+    isMarked: markedKeys.includes(bucket.key),
+  }))
+}
+
+const comparisonPoints = (size: TimeBucket, { span }: ChartContext, comparison: ChartContext) =>
+  comparisonBuckets(size, span, comparison.span).map(bucket => ({ ...bucket, name: formatDates(bucket) }))

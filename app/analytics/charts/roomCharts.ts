@@ -43,17 +43,17 @@ const roomStates: Record<string, RoomState> = {
 /** Counts work items by state, in the format of the daily room overview. */
 export function countWorks(rows: WorkCounts[]): HousekeepingStatusCounts {
   const counts: Record<string, number> = { overallCount: 0 }
-  function add(state: string | undefined, vacant: Count = 0, occupied: Count = 0) {
+  const add = (key: string, count: number) => (counts[key] = (counts[key] ?? 0) + count)
+  function addRooms(state: string | undefined, vacant: Count = 0, occupied: Count = 0) {
     if (!state) return
-    const parts = { '': Number(vacant) + Number(occupied), vacant_: Number(vacant), occupied_: Number(occupied) }
-    for (const [guest, count] of Object.entries(parts)) {
-      counts[`${guest}statusCount_${state}`] = (counts[`${guest}statusCount_${state}`] ?? 0) + count
-    }
+    add(`statusCount_${state}`, Number(vacant) + Number(occupied))
+    add(`vacant_statusCount_${state}`, Number(vacant))
+    add(`occupied_statusCount_${state}`, Number(occupied))
   }
   for (const { workStatus, vacant = 0, occupied = 0, unassigned_vacant, unassigned_occupied } of rows) {
-    counts.overallCount! += Number(vacant) + Number(occupied)
-    add(roomStates[workStatus], vacant, occupied)
-    add('unassigned', unassigned_vacant, unassigned_occupied)
+    add('overallCount', Number(vacant) + Number(occupied))
+    addRooms(roomStates[workStatus], vacant, occupied)
+    addRooms('unassigned', unassigned_vacant, unassigned_occupied)
   }
   return counts
 }
@@ -67,44 +67,41 @@ function countUnits(row: UnitCounts = {}): HousekeepingStatusCounts {
     vacant: row[`vacant_statusCount_${state}`],
     occupied: row[`occupied_statusCount_${state}`],
   }))
-  const [overallCount, outOfOrder, outOfService] = [row.overallCount, row.outOfOrder, row.outOfService].map(count =>
-    Number(count ?? 0),
-  )
-  return { ...countWorks(works), overallCount, outOfOrder, outOfService }
+  return {
+    ...countWorks(works),
+    overallCount: Number(row.overallCount ?? 0),
+    outOfOrder: Number(row.outOfOrder ?? 0),
+    outOfService: Number(row.outOfService ?? 0),
+  }
 }
 
 const countsRooms = ({ type }: ChartContext) => type === 'workUnit'
 
+/** Chart of today's rooms by status. Depending on `type`, it counts the rooms themselves or the work in them. */
 const workStatus: ChartDescription<[{ result: WorkCounts[] | UnitCounts[] }, OperationsConfig]> = {
   loadMore: loadOperationsConfig,
-  requests: context => [
-    countsRooms(context)
-      ? { path: 'housekeeping/workUnit/statistics', body: { quorlID: context.quorlID } }
-      : {
-          path: 'housekeeping/work/statistics',
-          body: {
-            routineType: context.routineType ?? 'housekeeping',
-            day: dayToDate(today()).getTime() / 1000,
-            userID: null,
-            quorlID: context.quorlID,
-          },
-        },
-  ],
+  requests(context) {
+    const { quorlID, routineType = 'housekeeping' } = context
+    if (countsRooms(context)) return [{ path: 'housekeeping/workUnit/statistics', body: { quorlID } }]
+    const day = dayToDate(today()).getTime() / 1000
+    return [{ path: 'housekeeping/work/statistics', body: { routineType, day, userID: null, quorlID } }]
+  },
   render([{ result }, config], context) {
     const counts = countsRooms(context) ? countUnits(result[0] as UnitCounts) : countWorks(result as WorkCounts[])
+    if (!counts.overallCount) return undefined
+
     const { routineType, splitOccupiedVacant, splitDirtyPickup } = context
-    const ready =
-      (counts.statusCount_cleanInspected ?? 0) + (routineType === 'inspection' ? 0 : (counts.statusCount_clean ?? 0))
+    const { statusCount_cleanInspected: inspected = 0, statusCount_clean: clean = 0 } = counts
+    // Clean rooms are ready, unless the chart is about inspections: then they still have to be inspected.
+    const ready = routineType === 'inspection' ? inspected : inspected + clean
     const closed = (counts.outOfOrder ?? 0) + (counts.outOfService ?? 0)
-    return counts.overallCount
-      ? createChart(HousekeepingStatusStatisticModule, {
-          predefinedStats: counts,
-          config,
-          options: { routineType, splitOccupiedVacant, splitDirtyPickup },
-          diagramType: context.diagramType === 'pie' ? 'pie' : undefined,
-          center: { value: counts.overallCount - ready - closed, text: lang.t('to go', 'housekeeping') },
-        })
-      : undefined
+    return createChart(HousekeepingStatusStatisticModule, {
+      predefinedStats: counts,
+      config,
+      options: { routineType, splitOccupiedVacant, splitDirtyPickup },
+      diagramType: context.diagramType === 'pie' ? 'pie' : undefined,
+      center: { value: counts.overallCount - ready - closed, text: lang.t('to go', 'housekeeping') },
+    })
   },
 }
 
@@ -112,6 +109,7 @@ interface WorkTimeAnswer {
   statusStatistics: { statusDate: string; diff: number | string }[]
 }
 
+/** Chart of the average duration of a cleaning or inspection, over time. */
 const workTime: ChartDescription<WorkTimeAnswer[]> = {
   requests: context =>
     requestContexts(context).map(({ routineType = 'housekeeping', start, end, quorlID }) => ({
@@ -119,6 +117,7 @@ const workTime: ChartDescription<WorkTimeAnswer[]> = {
       body: { routineType, startDate: start, endDate: end, quorlID, groupBy: requestGrouping(context) },
     })),
   render(answers, context) {
+    if (!answers[0]!.statusStatistics.length) return undefined
     const secondsOf = bucketValue(({ statusStatistics }: WorkTimeAnswer) =>
       Object.fromEntries(statusStatistics.map(({ statusDate, diff }) => [statusDate, Number(diff)])),
     )
@@ -127,23 +126,24 @@ const workTime: ChartDescription<WorkTimeAnswer[]> = {
       color: '#a8c45c',
       comparisonColor: '#e2eba0',
       // Leave days without work empty instead of showing 0 minutes.
-      valueIn: (answer: WorkTimeAnswer, at: Bucket) => Math.round(secondsOf(answer, at) / 60) || undefined,
+      valueIn: (answer: WorkTimeAnswer, bucket: Bucket) => Math.round(secondsOf(answer, bucket) / 60) || undefined,
     }
-    return answers[0]!.statusStatistics.length ? renderOverTime([durationSeries], context, answers) : undefined
+    return renderOverTime([durationSeries], context, answers)
   },
 }
 
 /** Value of `minDate` that requests all data. The server would take 0 for a missing value. */
 const earliestTime = 0.002
 
+/** Returns a function that requests these metrics, summed up over the days and hotels of a chart. */
 const statisticsRequest =
-  (types: string[]) =>
+  (metrics: string[]) =>
   ({ quorlIds, quorlID, start, endTime }: ChartContext) => [
     {
       path: 'qvStatistic/getStatistics',
       body: {
         quorls: quorlIds?.length ? quorlIds : [quorlID],
-        types,
+        types: metrics,
         period: 'day',
         sumTypes: true,
         groupQuorls: false,
@@ -153,48 +153,50 @@ const statisticsRequest =
     },
   ]
 
-const steps = Array.from({ length: 11 }, (_, step) => 10 * step)
+const accuracySteps = Array.from({ length: 11 }, (_, step) => 10 * step)
 
 /** Returns a colour from red (`low`) over yellow to green (`high`). */
 export function rampColor(value: number, low: number, high: number): string {
   const percent = ((value - low) / (high - low)) * 100
-  const channels = percent < 50 ? [255, 5.1 * percent] : [510 - 5.1 * percent, 255]
-  return `#${channels.map(channel => Math.round(channel).toString(16).padStart(2, '0')).join('')}00`
+  // Up to the middle, green increases. From there on, red decreases.
+  const [red, green] = percent < 50 ? [255, 5.1 * percent] : [510 - 5.1 * percent, 255]
+  const toHex = (channel: number) => Math.round(channel).toString(16).padStart(2, '0')
+  return `#${toHex(red)}${toHex(green)}00`
 }
 
+/** Chart of how many rooms got which result in their inspection, from 0 to 100 percent. */
 const accuracyRate: ChartDescription<[StatisticsAnswer, OperationsConfig]> = {
   loadMore: loadOperationsConfig,
-  requests: statisticsRequest(steps.map(step => `insp_AccuracyRate_${step}`)),
+  requests: statisticsRequest(accuracySteps.map(percent => `insp_AccuracyRate_${percent}`)),
   render([{ result }, config]) {
     const metrics = result as MetricValues
-    const rows = steps.flatMap(step => {
-      const count = Number(metrics[`insp_AccuracyRate_${step}`] ?? 0)
-      const paint = { color: ColorLuminance(rampColor(step, -20, 140), 0.3), edge: rampColor(step, -50, 170) }
-      const name = `${formatPercent(step, lang.locale())} ${config.translateWorkUnitStatus('clean')}`
-      return count ? [{ name, values: [count], paint }] : []
-    })
+    const countOf = (percent: number) => Number(metrics[`insp_AccuracyRate_${percent}`] ?? 0)
+    const rows = accuracySteps.filter(countOf).map(percent => ({
+      name: `${formatPercent(percent, lang.locale())} ${config.translateWorkUnitStatus('clean')}`,
+      values: [countOf(percent)],
+      paint: { color: ColorLuminance(rampColor(percent, -20, 140), 0.3), edge: rampColor(percent, -50, 170) },
+    }))
     return rows.length ? createChart(RingChart, { isPale: true, chart: singleSeriesChart(rows) }) : undefined
   },
 }
 
+/** Chart of the number of rooms that were cleaned and inspected. */
 const cleanedInspected: ChartDescription<[StatisticsAnswer, OperationsConfig]> = {
   loadMore: loadOperationsConfig,
   requests: statisticsRequest(['numCleanRooms', 'numInspectedRooms']),
   render([{ result }, { colors }]) {
     const metrics = result as MetricValues
-    const rowOf = (name: string, key: string, color = '#7f8b99') => ({
+    if (!Object.keys(metrics).length) return undefined
+    const rowOf = (name: string, metric: string, color = '#7f8b99') => ({
       name,
-      values: [Number(metrics[key] ?? 0)],
+      values: [Number(metrics[metric] ?? 0)],
       paint: edgedStyle(color),
     })
-    return Object.keys(metrics).length
-      ? createChart(BarChart, {
-          chart: singleSeriesChart([
-            rowOf(lang.t('Total rooms cleaned', 'statistic'), 'numCleanRooms', colors.inspection_pending),
-            rowOf(lang.t('Total rooms inspected', 'statistic'), 'numInspectedRooms', colors.done),
-          ]),
-        })
-      : undefined
+    const rows = [
+      rowOf(lang.t('Total rooms cleaned', 'statistic'), 'numCleanRooms', colors.inspection_pending),
+      rowOf(lang.t('Total rooms inspected', 'statistic'), 'numInspectedRooms', colors.done),
+    ]
+    return createChart(BarChart, { chart: singleSeriesChart(rows) })
   },
 }
 

@@ -23,8 +23,10 @@ const isByType = ({ type }: ChartContext) => type?.toLowerCase() === 'type'
  * Returns the part of the endpoint's name that says what to count by. The types of a custom tool are stored as one of
  * its trees.
  */
-export const countMethod = (context: ChartContext) =>
-  isByLocation(context) ? 'location' : context.tool ? 'tree' : 'type'
+export function countMethod(context: ChartContext) {
+  if (isByLocation(context)) return 'location'
+  return context.tool ? 'tree' : 'type'
+}
 
 export const countRequest = (context: ChartContext) => ({
   type: context.entryType,
@@ -39,23 +41,28 @@ export const countRequest = (context: ChartContext) => ({
  * for free text, which has no node.
  */
 export function nodeListUrl(context: ChartContext, ID: Id | undefined, nodeOnly?: 1) {
-  const tree = isByLocation(context)
-    ? 'location'
-    : !context.tool
-      ? 'category'
-      : (isByType(context) && context.tool.categoryTreeKey) || context.type
-  return Number(ID) > 0 ? context.listUrl({ [`${tree}ID`]: ID, nodeOnly, showDone: 1 }) : undefined
+  const hasNode = Number(ID) > 0
+  if (!hasNode) return undefined
+  return context.listUrl({ [`${treeInUrl(context)}ID`]: ID, nodeOnly, showDone: 1 })
+}
+
+/** Returns the name of the tree that the list can be filtered by. */
+function treeInUrl(context: ChartContext): string | undefined {
+  const { tool, type } = context
+  if (isByLocation(context)) return 'location'
+  if (!tool) return 'category'
+  return (isByType(context) && tool.categoryTreeKey) || type
 }
 
 export const freeTextLabel = (context: ChartContext) =>
   isByLocation(context) ? lang.t('Manual locations', 'statistic') : lang.t('Manual types', 'statistic')
 
+/** Returns the heading of the chart with the most frequent locations or types. */
 export function topLabel(context: ChartContext): string {
   if (isByLocation(context)) return lang.t('Top locations', 'statistic')
   const tree = isByType(context) ? undefined : context.tool?.trees?.find(({ key }) => key === context.type)
-  return tree
-    ? lang.t('Top %type', 'statistic', { '%type': tree.labelPlural ?? lang.t(tree.key, 'tmTool') })
-    : lang.t('Top types', 'statistic')
+  if (!tree) return lang.t('Top types', 'statistic')
+  return lang.t('Top %type', 'statistic', { '%type': tree.labelPlural ?? lang.t(tree.key, 'tmTool') })
 }
 
 export interface Branch {
@@ -70,27 +77,30 @@ type Paths = Pick<CategoryTree, 'getPath'>
  * are merged.
  */
 export function branchesOf(node: CategoryTreeNode, counted: NodeCount[], tree: Paths): Branch[] {
-  const branches = new Map<string, Branch>()
+  const branchesByName = new Map<string, Branch>()
   for (const child of node.children ?? []) {
-    const inside = counted.filter(({ ID }) => ID && tree.getPath(ID)?.some(one => sameId(one.ID, child.ID)))
-    if (!inside.length) continue
-    const count = inside.reduce((sum, { Anzahl }) => sum + Number(Anzahl), 0)
-    const sameName = branches.get(child.name)
+    const isInside = ({ ID }: NodeCount) => ID && tree.getPath(ID)?.some(ancestor => sameId(ancestor.ID, child.ID))
+    const countsInside = counted.filter(isInside)
+    if (!countsInside.length) continue
+    const count = sumOf(countsInside)
+    const sameName = branchesByName.get(child.name)
     if (sameName) sameName.count += count
-    else branches.set(child.name, { node: child, count })
+    else branchesByName.set(child.name, { node: child, count })
   }
-  return [...branches.values()]
+  return [...branchesByName.values()]
 }
+
+const sumOf = (counts: NodeCount[]) => counts.reduce((sum, { Anzahl }) => sum + Number(Anzahl), 0)
 
 const maxBars = 20
 
 /** Returns the first rows, and one more row named "Other" with the sum of all remaining rows. */
 export function topRows(counted: NodeCount[], maxEntries = 10): NodeCount[] {
   const visibleCount = Math.min(maxEntries, maxBars) - 1
-  const remaining = counted.slice(visibleCount)
-  if (!remaining.length) return counted
-  const Anzahl = remaining.reduce((sum, one) => sum + Number(one.Anzahl), 0)
-  return [...counted.slice(0, visibleCount), { Anzahl, Typ: lang.t('Other', 'statistic') }]
+  const remainingRows = counted.slice(visibleCount)
+  if (!remainingRows.length) return counted
+  const otherRow = { Anzahl: sumOf(remainingRows), Typ: lang.t('Other', 'statistic') }
+  return [...counted.slice(0, visibleCount), otherRow]
 }
 
 /**
@@ -98,18 +108,14 @@ export function topRows(counted: NodeCount[], maxEntries = 10): NodeCount[] {
  * all named rows.
  */
 export function topChart(counted: NodeCount[], context: ChartContext): Chart {
-  const rows = topRows(counted, context.maxEntries)
-  const namedRows = rows.filter(({ ID }) => ID !== undefined)
-  return {
-    ...singleSeriesChart(
-      rows.map(({ ID, Anzahl, Ort, Typ }, at) => ({
-        name: Ort ?? Typ ?? '',
-        values: [Number(Anzahl)],
-        paint: ID === undefined ? { color: 'none' } : styleAt(at),
-        opens: [nodeListUrl(context, ID, 1)],
-      })),
-    ),
-    most: Math.max(...namedRows.map(({ Anzahl }) => Number(Anzahl))),
-  }
+  const topCounts = topRows(counted, context.maxEntries)
+  const rows = topCounts.map(({ ID, Anzahl, Ort, Typ }, position) => ({
+    name: Ort ?? Typ ?? '',
+    values: [Number(Anzahl)],
+    paint: ID === undefined ? { color: 'none' } : styleAt(position),
+    opens: [nodeListUrl(context, ID, 1)],
+  }))
+  const countsWithBar = topCounts.filter(({ ID }) => ID !== undefined)
+  return { ...singleSeriesChart(rows), most: Math.max(...countsWithBar.map(({ Anzahl }) => Number(Anzahl))) }
 }
 export const freeTextPaint = edgedStyle('#cccccc')
