@@ -24,6 +24,7 @@ const members = cachedResource(
 )
 const clusters = cachedResource('analytics/areas.json', 'figures', (answer: AnalyticsAreas) => answer.areas)
 
+/** Returns 1 for the current hotel and 0 for others, for sorting. */
 const isCurrentHotel = ({ ID }: AnalysableQuorl) => Number(sameId(ID, currentGlobals.value?.ID))
 
 /** The tools whose metrics the user can see by their own permissions, not through a cluster. Needs no request. */
@@ -58,21 +59,24 @@ export const analyticsAccess = {
       void ready().catch(() => undefined)
       return []
     }
-    return (members.value ?? [])
-      .filter(({ tools }) => !tool || tools.includes(tool))
-      .toSorted((a, b) => isCurrentHotel(b) - isCurrentHotel(a) || lang.compare(a.name, b.name))
+    const hotels = (members.value ?? []).filter(({ tools }) => !tool || tools.includes(tool))
+    return hotels.toSorted((a, b) => isCurrentHotel(b) - isCurrentHotel(a) || lang.compare(a.name, b.name))
   },
   hotel: (quorlID: Id) => analyticsAccess.hotels().find(({ ID }) => sameId(ID, quorlID)),
   /** Finds a custom tool by its key, in the given hotel or, without `quorlID`, in any. */
-  ownTool: (key: string, quorlID?: Id): ForeignTool | undefined =>
-    quorls.getTmToolByKey(key, quorlID) ||
-    (quorlID ? [analyticsAccess.hotel(quorlID)] : analyticsAccess.hotels())
-      .flatMap(hotel => hotel?.tmTools ?? [])
-      .find(tool => tool.key === key),
+  ownTool(key: string, quorlID?: Id): ForeignTool | undefined {
+    const tool = quorls.getTmToolByKey(key, quorlID)
+    if (tool) return tool
+    // The user may not be a member of the hotel that has the tool.
+    const hotels = quorlID ? [analyticsAccess.hotel(quorlID)] : analyticsAccess.hotels()
+    const foreignTools = hotels.flatMap(hotel => hotel?.tmTools ?? [])
+    return foreignTools.find(foreignTool => foreignTool.key === key)
+  },
   /** Whether the default hotel for this tool is known yet. */
   isDefaultHotelKnown(tool: AnalyticsTool): boolean {
-    const running = quorls.get()?.[currentGlobals.value?.ID ?? '']
-    return Boolean(running && toolsByOwnRights(running).includes(tool)) || analyticsAccess.hotels(tool).length > 0
+    const currentHotel = quorls.get()?.[currentGlobals.value?.ID ?? '']
+    if (currentHotel && toolsByOwnRights(currentHotel).includes(tool)) return true
+    return analyticsAccess.hotels(tool).length > 0
   },
   /** The tools whose metrics the user can see in at least one hotel. */
   tools: (): AnalyticsTool[] => [...new Set(analyticsAccess.hotels().flatMap(({ tools }) => tools))],
@@ -82,9 +86,11 @@ export const analyticsAccess = {
    */
   clusters(tool?: AnalyticsTool): AnalyticsArea[] {
     const accessibleIDs = new Set(analyticsAccess.hotels(tool).map(({ ID }) => String(ID)))
-    return (clusters.value ?? [])
-      .map(area => ({ ...area, quorls: area.quorls.filter(({ ID }) => accessibleIDs.has(String(ID))) }))
-      .filter(area => area.quorls.length)
+    const reducedClusters = (clusters.value ?? []).map(cluster => ({
+      ...cluster,
+      quorls: cluster.quorls.filter(({ ID }) => accessibleIDs.has(String(ID))),
+    }))
+    return reducedClusters.filter(cluster => cluster.quorls.length)
   },
   /** Finds a cluster by its ID. Unlike `clusters()`, it keeps all hotels of the cluster. */
   cluster: (areaID: Id) => clusters.value?.find(({ ID }) => sameId(ID, areaID)),

@@ -8,5 +8,9 @@ const refreshMinutes = 15
 export function useMetricsRefresh(reload: () => unknown, isLive = () => false) {
   events.on('resumeApp', () => void reload())
   let minutes = 0
-  pollEachMinute(() => (isLive() || ++minutes % refreshMinutes === 0) && reload())
+  pollEachMinute(() => {
+    if (isLive()) return reload()
+    minutes++
+    return minutes % refreshMinutes === 0 && reload()
+  })
 }

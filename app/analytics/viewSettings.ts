@@ -24,39 +24,47 @@ const datesOf = ({ first, last }: Period) => ({
 /** Returns the settings for the requests of a table. */
 export function tableSettings(selection: AnalyticsFilter): TableSettings {
   const { tool, hotels, period, comparison, compared, showAverage, perQuorl } = selection
-  const group = ({ name, quorlIDs }: HotelGroup) => ({ name, quorlIDs })
-  const before = compared && datesOf(compared.period)
-  return {
+  const settings: TableSettings = {
     selectedTool: tool.key,
     type: moduleTypes.get(tool.key)?.toUpperCase() ?? tool.type,
     quorlIds: hotels.quorlIDs,
     ...datesOf(period),
-    ...(comparison === 'hotels'
-      ? { area: group(hotels), areaCompare: group(compared!.hotels) }
-      : { startDateCompare: before?.startDate, endDateCompare: before?.endDate }),
     perQuorl,
     showAverage,
   }
+  if (comparison === 'hotels') {
+    const clusterOf = ({ name, quorlIDs }: HotelGroup) => ({ name, quorlIDs })
+    return { ...settings, area: clusterOf(hotels), areaCompare: clusterOf(compared!.hotels) }
+  }
+  const datesBefore = compared && datesOf(compared.period)
+  return { ...settings, startDateCompare: datesBefore?.startDate, endDateCompare: datesBefore?.endDate }
 }
 
 const spanOf = ({ first, last }: Period) => last - first
 
 /**
  * Adds the week before to a period of up to three days, and to its comparison, since a line needs more than three
- * points.
+ * points. Returns only the settings that change.
  */
 function extendShortPeriod({ period, compared }: AnalyticsFilter): StatModuleAttributes {
-  if (spanOf(period) > 2) return {}
+  const isShort = spanOf(period) <= 2
+  if (!isShort) return {}
   const first = period.first - 7
-  const other = compared?.period
-  const extended = { startDate: timeBucketOf('day', first), hideTotal: true }
-  const isIncluded = other && other.first >= first && other.last <= period.last
-  if (!other || isIncluded) return extended
-  if (spanOf(other) !== spanOf(period)) return {}
-  return { ...extended, startDateCompare: timeBucketOf('day', other.first - 7) }
+  const extension = { startDate: timeBucketOf('day', first), hideTotal: true }
+  const otherPeriod = compared?.period
+  if (!otherPeriod) return extension
+  const isIncluded = otherPeriod.first >= first && otherPeriod.last <= period.last
+  if (isIncluded) return extension
+  // Periods of different lengths stay as they are.
+  if (spanOf(otherPeriod) !== spanOf(period)) return {}
+  return { ...extension, startDateCompare: timeBucketOf('day', otherPeriod.first - 7) }
 }
 
-const tmTypeOf = ({ key }: MetricsTool) => (key === 'housekeeping' ? undefined : (moduleTypes.get(key) ?? key))
+/** Returns the tool as the settings of a chart name it. Charts about rooms don't need it. */
+function tmTypeOf({ key }: MetricsTool): string | undefined {
+  if (key === 'housekeeping') return undefined
+  return moduleTypes.get(key) ?? key
+}
 
 export interface ChartWithSettings {
   title?: string
@@ -69,38 +77,49 @@ export interface ChartWithSettings {
  * twice.
  */
 export function chartsOfView(charts: ViewChart[], selection: AnalyticsFilter, today: Day): ChartWithSettings[] {
-  const { tool, comparison, compared } = selection
+  const { tool, compared } = selection
   return charts.flatMap(
-    ({ module, title, isOverTime, canSumHotels: _, includesComparison, isSplitIfCompared, ...chart }) => {
-      const settingsFor = ({ hotels, period }: Pick<AnalyticsFilter, 'hotels' | 'period'>): StatModuleAttributes => ({
-        ...chart,
+    ({ module, title, isOverTime, canSumHotels: _, includesComparison, isSplitIfCompared, ...attributes }) => {
+      const settingsFor = ({ hotels, period }: HotelsAndPeriod): StatModuleAttributes => ({
+        ...attributes,
         tmType: tmTypeOf(tool),
         quorlId: hotels.quorlIDs[0],
         quorlIds: hotels.quorlIDs,
         includeDone: true,
         ...datesOf(period),
       })
-      const course = isOverTime && extendShortPeriod(selection)
-      const settings = { ...settingsFor(selection), ...course }
-      if (!compared) return { title, module, settings }
-      const other = settingsFor(compared)
-      if (includesComparison) {
-        const { startDate: startDateCompare, endDate: endDateCompare, quorlId: quorlIdCompare } = other
-        const both = { ...settings, startDateCompare, endDateCompare, quorlIdCompare, ...course }
-        if (!isSplitIfCompared) return { title, module, settings: both }
+      const extension = isOverTime ? extendShortPeriod(selection) : {}
+      const settings = { ...settingsFor(selection), ...extension }
+      if (!compared) return [{ title, module, settings }]
+
+      const otherSettings = settingsFor(compared)
+      if (!includesComparison) {
         return [
-          { title: lang.t('Done', 'statistic'), module, settings: { ...both, mode: 'done' } },
-          { title: lang.t('Created', 'statistic'), module, settings: { ...both, mode: 'created' } },
+          { title: titleOf(title, selection, selection, today), module, settings },
+          { title: titleOf(title, compared, selection, today), module, settings: otherSettings },
         ]
       }
-      const titleOf = ({ hotels, period }: Pick<AnalyticsFilter, 'hotels' | 'period'>) => {
-        const distinction = comparison === 'hotels' ? hotels.name : formatPeriod(period, today)
-        return lang.labelled(title ?? '', distinction)
+      const comparingSettings = {
+        ...settings,
+        startDateCompare: otherSettings.startDate,
+        endDateCompare: otherSettings.endDate,
+        quorlIdCompare: otherSettings.quorlId,
+        // This may also extend the other period, so it comes last.
+        ...extension,
       }
+      if (!isSplitIfCompared) return [{ title, module, settings: comparingSettings }]
       return [
-        { title: titleOf(selection), module, settings },
-        { title: titleOf(compared), module, settings: other },
+        { title: lang.t('Done', 'statistic'), module, settings: { ...comparingSettings, mode: 'done' } },
+        { title: lang.t('Created', 'statistic'), module, settings: { ...comparingSettings, mode: 'created' } },
       ]
     },
   )
+}
+
+type HotelsAndPeriod = Pick<AnalyticsFilter, 'hotels' | 'period'>
+
+/** Returns the title of one of two charts, with the hotels or the period that it shows. */
+function titleOf(title = '', { hotels, period }: HotelsAndPeriod, { comparison }: AnalyticsFilter, today: Day): string {
+  const distinction = comparison === 'hotels' ? hotels.name : formatPeriod(period, today)
+  return lang.labelled(title, distinction)
 }

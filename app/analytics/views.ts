@@ -114,22 +114,26 @@ const createdAndDone = (): AnalyticsView => ({
   column: keyMetrics.done.id,
 })
 
+/** Returns a tab for each tree of a tool: its types, the locations, and its own trees. */
 function treeViews(key: string): AnalyticsView[] {
   const tool = analyticsAccess.ownTool(key)
+  const views = [treeView('location', lang.t('Places', 'statistic'))]
+  // Custom tools may have no types. All other modules have them.
   const hasTypes = !tool || tool.categoryTreeKey
-  const otherTrees = tool?.trees?.filter(tree => tree.key !== tool.categoryTreeKey) ?? []
-  const view = (type: string, label: string): AnalyticsView => ({
-    name: type,
-    label,
-    keyMetric: keyMetrics.created,
-    charts: [{ module: 'typeCountStatisticModule', type, diagramType: 'bar' }],
-  })
-  return [
-    ...(hasTypes ? [view('type', lang.t('Types', 'statistic'))] : []),
-    view('location', lang.t('Places', 'statistic')),
-    ...otherTrees.map(tree => view(tree.key, tree.labelPlural ?? lang.t(tree.key, 'tmTool'))),
-  ]
+  if (hasTypes) views.unshift(treeView('type', lang.t('Types', 'statistic')))
+  for (const tree of tool?.trees ?? []) {
+    const isTreeOfTypes = tree.key === tool!.categoryTreeKey
+    if (!isTreeOfTypes) views.push(treeView(tree.key, tree.labelPlural ?? lang.t(tree.key, 'tmTool')))
+  }
+  return views
 }
+
+const treeView = (type: string, label: string): AnalyticsView => ({
+  name: type,
+  label,
+  keyMetric: keyMetrics.created,
+  charts: [{ module: 'typeCountStatisticModule', type, diagramType: 'bar' }],
+})
 
 const entryViews = (key: string): AnalyticsView[] => [
   createdAndDone(),
@@ -164,8 +168,10 @@ const entryViews = (key: string): AnalyticsView[] => [
  * Returns the name of the analytics tab that contains a chart about entries. Charts by type or location have a tab for
  * each tree, whose name is `type`.
  */
-export const viewOfChart = (module: ChartModule, type = '') =>
-  entryViews('').find(({ charts }) => charts.some(chart => chart.module === module && !chart.type))?.name ?? type
+export function viewOfChart(module: ChartModule, type = ''): string {
+  const view = entryViews('').find(({ charts }) => charts.some(chart => chart.module === module && !chart.type))
+  return view ? view.name : type
+}
 
 const viewsOfTool: Partial<Record<AnalyticsTool, () => AnalyticsView[]>> = {
   tasks2: () => [
@@ -190,12 +196,11 @@ const viewsOfTool: Partial<Record<AnalyticsTool, () => AnalyticsView[]>> = {
  */
 export function viewsOf({ tool, hotels, comparison, compared }: AnalyticsFilter): AnalyticsView[] {
   const views = viewsOfTool[tool.key]?.() ?? entryViews(tool.key)
-  const hasClusters = [hotels, compared?.hotels].some(one => one && isCluster(one))
-  return views
-    .map(view => {
-      const isByHotel = hasClusters || (view.table && comparison === 'hotels')
-      const charts = isByHotel ? view.charts.filter(chart => chart.canSumHotels) : view.charts
-      return { ...view, charts, showsUsers: view.showsUsers && !isByHotel }
-    })
-    .filter(({ charts, table }) => charts.length || table)
+  const hasCluster = isCluster(hotels) || (compared !== undefined && isCluster(compared.hotels))
+  const adaptedViews = views.map(view => {
+    const hasSeveralHotels = hasCluster || (view.table && comparison === 'hotels')
+    if (!hasSeveralHotels) return view
+    return { ...view, charts: view.charts.filter(chart => chart.canSumHotels), showsUsers: false }
+  })
+  return adaptedViews.filter(({ charts, table }) => charts.length || table)
 }

@@ -11,38 +11,47 @@ export interface AreaForm {
   tools: Record<string, AnalyticsTool[]>
 }
 
-const toolsOf = ({ users, groups }: AnalyticsArea, { type, ID }: SelectedEntry): AnalyticsTool[] =>
-  Object.entries(type === 'group' ? groups : users).find(([key]) => key === String(ID))?.[1] ?? []
+/** Returns the tools that a user or group may analyse. */
+function toolsOf({ users, groups }: AnalyticsArea, { type, ID }: SelectedEntry): AnalyticsTool[] {
+  // If there are no users or groups, the server sends an empty list instead of an object.
+  const toolsByID = (type === 'group' ? groups : users) as Record<string, AnalyticsTool[]>
+  return toolsByID[ID] ?? []
+}
 
 /** Returns the form values of a cluster, and the hotels that this user can't remove from it. */
-export function formOfArea(area: AnalyticsArea | undefined, managed: { ID: Id }[]) {
+export function formOfArea(area: AnalyticsArea | undefined, manageableHotels: { ID: Id }[]) {
   const people = area?.named ?? []
-  const isRemovable = ({ ID }: { ID: Id }) => area?.mayChange === 'all' || managed.some(one => sameId(one.ID, ID))
-  const quorls = area?.quorls ?? []
+  const hotels = area?.quorls ?? []
+  const isRemovable = ({ ID }: { ID: Id }) =>
+    area?.mayChange === 'all' || manageableHotels.some(hotel => sameId(hotel.ID, ID))
   const form: AreaForm = {
     name: area?.name ?? '',
-    quorls: quorls.filter(isRemovable).map(({ ID, name }) => ({ type: 'quorl', ID, name })),
+    quorls: hotels.filter(isRemovable).map(({ ID, name }) => ({ type: 'quorl', ID, name })),
     people,
     tools: Object.fromEntries(people.map(person => [itemKey(person), toolsOf(area!, person)])),
   }
-  return { form, others: quorls.filter(quorl => !isRemovable(quorl)) }
+  return { form, others: hotels.filter(hotel => !isRemovable(hotel)) }
 }
 
+/**
+ * Returns the request that saves a cluster. `otherHotels` are those that the user can't remove. An existing cluster has
+ * an `areaID`, and `former` is its request without changes, so that the server can merge changes of others.
+ */
 export function areaRequest(
   { name, quorls, people, tools }: AreaForm,
-  others: { ID: Id }[],
+  otherHotels: { ID: Id }[],
   areaID?: Id,
   former?: SaveAnalyticsArea,
 ): SaveAnalyticsArea {
-  const toolsByID = (type: TagInputItem['type']) =>
-    Object.fromEntries(
-      people.filter(person => person.type === type).map(person => [person.ID, tools[itemKey(person)] ?? []]),
-    )
-  return {
+  const toolsByID = (type: 'user' | 'group') => {
+    const peopleOfType = people.filter(person => person.type === type)
+    return Object.fromEntries(peopleOfType.map(person => [person.ID, tools[itemKey(person)] ?? []]))
+  }
+  const request: SaveAnalyticsArea = {
     name: name.trim(),
-    quorls: [...quorls, ...others].flatMap(({ ID }) => ID ?? []),
+    quorls: [...quorls, ...otherHotels].map(({ ID }) => ID).filter(ID => ID !== null),
     users: toolsByID('user'),
     groups: toolsByID('group'),
-    ...(areaID !== undefined && { areaID, former }),
   }
+  return areaID === undefined ? request : { ...request, areaID, former }
 }

@@ -15,23 +15,23 @@ function removeFromUrl(areaID: Id) {
   return router.replace({ query: Object.fromEntries(remainingParams) })
 }
 
+/** Opens a cluster, or the form for a new one. Reloads the clusters if anything has changed. */
 async function edit(areaID?: Id) {
-  const ending = await editAreaModal.open(areaID).result.catch(() => undefined)
-  if (!ending) return
-  if (ending === 'deleted') await removeFromUrl(areaID!)
+  const result = await editAreaModal.open(areaID).result.catch(() => undefined)
+  if (!result) return
+  if (result === 'deleted') await removeFromUrl(areaID!)
   await analyticsAccess.refresh()
 }
 
 /** Menu items for users who may create or edit clusters. */
 export function clustersMenu(): MoreItem[] {
   if (!analyticsAccess.manageableHotels().length) return []
-  const editable = analyticsAccess.clusters().filter(({ mayChange }) => mayChange)
-  return [
-    { text: lang.t('New cluster', 'statistic'), icon: mdiPlus, run: () => edit() },
-    ...editable.map(({ ID, name }) => ({
-      text: lang.t('Edit %name', 'statistic', { '%name': name }),
-      icon: mdiPencilOutline,
-      run: () => edit(ID),
-    })),
-  ]
+  const createItem = { text: lang.t('New cluster', 'statistic'), icon: mdiPlus, run: () => edit() }
+  const editableClusters = analyticsAccess.clusters().filter(({ mayChange }) => mayChange)
+  const editItems = editableClusters.map(({ ID, name }) => ({
+    text: lang.t('Edit %name', 'statistic', { '%name': name }),
+    icon: mdiPencilOutline,
+    run: () => edit(ID),
+  }))
+  return [createItem, ...editItems]
 }

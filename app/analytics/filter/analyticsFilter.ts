@@ -2,7 +2,7 @@ import type { FilterParams } from '@/ui/list/filterFields.ts'
 import { parseDay, type Day } from '@api/time/days.ts'
 import { analyticsPeriod, previousPeriod, type Period } from '@api/time/periods.ts'
 import type { MetricsTool } from './metricsTools.ts'
-import { isCluster, type HotelGroup } from './hotelGroups.ts'
+import { isCluster, viewParamOf, type HotelGroup } from './hotelGroups.ts'
 
 /** The options from which users can select in the analytics filter. */
 export interface FilterOptions {
@@ -59,10 +59,21 @@ function findHotels(groups: HotelGroup[], { quorlID, area, view }: FilterParams)
  * averages.
  */
 function parseCustomPeriod(start = '', end = '', begin: Day, today: Day): Period | undefined {
-  const [from, to] = [parseDay(start), parseDay(end)]
-  if (from === undefined && to === undefined) return undefined
-  const [first, last] = [from ?? Math.min(begin, to!), to ?? Math.max(from!, today)].sort((a, b) => a - b)
-  return { first: first!, last: Math.max(first!, Math.min(last!, today)) }
+  const startDay = parseDay(start)
+  const endDay = parseDay(end)
+  if (startDay === undefined && endDay === undefined) return undefined
+  const from = startDay ?? Math.min(begin, endDay!)
+  const to = endDay ?? Math.max(startDay!, today)
+  // The two days may be in the wrong order.
+  const first = Math.min(from, to)
+  const last = Math.max(from, to)
+  return { first, last: Math.max(first, Math.min(last, today)) }
+}
+
+/** Parses a named or custom period. `begin` is the first day of the selected hotels. */
+function parsePeriod(name = '', start: string | undefined, end: string | undefined, begin: Day, today: Day) {
+  if (name === 'custom') return parseCustomPeriod(start, end, begin, today)
+  return analyticsPeriod(name, today, begin)
 }
 
 function parseComparison({ compareMode, view, dateRangeCompare = '' }: FilterParams): Comparison {
@@ -74,15 +85,13 @@ function parseComparison({ compareMode, view, dateRangeCompare = '' }: FilterPar
 /** Parses the URL parameters. Returns undefined if the user has no access to the metrics of these hotels. */
 export function parseFilter(texts: FilterParams, filterOptions: FilterOptions): AnalyticsFilter | undefined {
   const { tools, today } = filterOptions
-  const tool = tools.find(tool => tool.type === texts.type) ?? tools.find(tool => tool.key === texts.type) ?? tools[0]
+  const tool = tools.find(({ type }) => type === texts.type) ?? tools.find(({ key }) => key === texts.type) ?? tools[0]
   const groups = tool ? filterOptions.groups(tool) : []
   const hotels = findHotels(groups, texts)
   if (!tool || !hotels) return undefined
 
   const { begin } = hotels
-  const parsePeriod = (name = '', start?: string, end?: string) =>
-    name === 'custom' ? parseCustomPeriod(start, end, begin, today) : analyticsPeriod(name, today, begin)
-  const period = parsePeriod(texts.dateRange, texts.start, texts.end)
+  const period = parsePeriod(texts.dateRange, texts.start, texts.end, begin, today)
   const selection: AnalyticsFilter = {
     tool,
     hotels,
@@ -92,19 +101,40 @@ export function parseFilter(texts: FilterParams, filterOptions: FilterOptions): 
     showAverage: texts.showAverage === '1',
     perQuorl: texts.avgPerQuorl === '1' && isCluster(hotels),
   }
-
   const comparison = parseComparison(texts)
-  if (comparison === 'hotels') {
-    const others = findHotels(groups, { quorlID: texts.quorlIDCompare!, area: texts.areaCompare!, view: 'benchmark' })
-    if (!others || others === hotels) return selection
-    return { ...selection, comparison, compared: { hotels: others, period: selection.period } }
+  const compared =
+    comparison === 'hotels'
+      ? findOtherHotels(groups, texts, selection)
+      : findOtherPeriod(comparison, texts, selection, today)
+  return compared ? { ...selection, comparison, compared } : selection
+}
+
+/** Returns the hotels to compare with, in the same period. */
+function findOtherHotels(
+  groups: HotelGroup[],
+  { quorlIDCompare, areaCompare }: FilterParams,
+  { hotels, period }: AnalyticsFilter,
+): AnalyticsFilter['compared'] {
+  const otherHotels = findHotels(groups, { quorlID: quorlIDCompare!, area: areaCompare!, view: 'benchmark' })
+  if (!otherHotels || otherHotels === hotels) return undefined
+  return { hotels: otherHotels, period }
+}
+
+/** Returns the period to compare with, for the same hotels. */
+function findOtherPeriod(
+  comparison: Comparison,
+  { startCompare, endCompare }: FilterParams,
+  { hotels, period, periodName }: AnalyticsFilter,
+  today: Day,
+): AnalyticsFilter['compared'] {
+  if (comparison === 'custom') {
+    const customPeriod = parseCustomPeriod(startCompare, endCompare, hotels.begin, today)
+    return customPeriod && { hotels, period: customPeriod }
   }
   // There is nothing before "overall" to compare it with.
-  const before =
-    comparison === 'custom'
-      ? parsePeriod(comparison, texts.startCompare, texts.endCompare)
-      : selection.periodName !== 'overall' && previousPeriod(comparison, selection.period)
-  return before ? { ...selection, comparison, compared: { hotels, period: before } } : selection
+  if (periodName === 'overall') return undefined
+  const periodBefore = previousPeriod(comparison, period)
+  return periodBefore && { hotels, period: periodBefore }
 }
 
 /** Writes all values into the URL, including defaults, so that a shared link shows the same to everybody. */
@@ -112,23 +142,23 @@ export function toUrlParams(
   { tool, hotels, periodName, comparison, compared }: AnalyticsFilter,
   texts: FilterParams,
 ): FilterParams {
-  const isCustom = periodName === 'custom'
-  const others = comparison === 'hotels' ? compared!.hotels : undefined
-  const areOtherDays = comparison === 'custom'
+  const hasCustomPeriod = periodName === 'custom'
+  const comparesCustomPeriod = comparison === 'custom'
+  const otherHotels = comparison === 'hotels' ? compared!.hotels : undefined
   return {
     ...texts,
     type: tool.type,
     quorlID: hotels.quorlID,
     area: hotels.area,
-    view: others ? 'benchmark' : hotels.quorlID ? '' : 'area',
+    view: otherHotels ? 'benchmark' : viewParamOf(hotels),
     dateRange: periodName,
-    start: isCustom ? texts.start! : '',
-    end: isCustom ? texts.end! : '',
-    compareMode: comparison && 'true',
-    dateRangeCompare: others ? '' : comparison,
-    startCompare: areOtherDays ? texts.startCompare! : '',
-    endCompare: areOtherDays ? texts.endCompare! : '',
-    quorlIDCompare: others?.quorlID ?? '',
-    areaCompare: others?.area ?? '',
+    start: hasCustomPeriod ? texts.start! : '',
+    end: hasCustomPeriod ? texts.end! : '',
+    compareMode: comparison ? 'true' : '',
+    dateRangeCompare: otherHotels ? '' : comparison,
+    startCompare: comparesCustomPeriod ? texts.startCompare! : '',
+    endCompare: comparesCustomPeriod ? texts.endCompare! : '',
+    quorlIDCompare: otherHotels?.quorlID ?? '',
+    areaCompare: otherHotels?.area ?? '',
   }
 }

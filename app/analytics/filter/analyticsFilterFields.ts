@@ -5,7 +5,7 @@ import { periodParams, defaultHotel, hotelParams, type AnalyticsFilter, type Fil
 import { comparisonFields } from './comparisonFields.ts'
 import { periodLabel, formatPeriod } from './periodTexts.ts'
 import { hasPeriod } from './metricsTools.ts'
-import { hotelNameInSentence, isCluster } from './hotelGroups.ts'
+import { hotelNameInSentence, isCluster, viewParamOf } from './hotelGroups.ts'
 import { customDates, dateRangeField, hotelGroupField, radioField, withFilter } from './inputs.ts'
 
 export const periods = [
@@ -21,37 +21,44 @@ export const periods = [
   'custom',
 ]
 
+/** The filter by hotel or cluster. */
 const hotelField = (filterOptions: FilterOptions): FilterField => ({
   params: hotelParams,
   input: withFilter(filterOptions, ({ tool, hotels }, { view }) => {
     const groups = filterOptions.groups(tool)
     if (groups.length < 2) return undefined
     const field = { name: 'hotels', label: lang.t('Hotels', 'statistic') }
-    return hotelGroupField(field, groups, hotels, ({ quorlID, area }) => ({
-      quorlID,
-      area,
-      view: view === 'benchmark' ? view : quorlID ? '' : 'area',
+    return hotelGroupField(field, groups, hotels, group => ({
+      quorlID: group.quorlID,
+      area: group.area,
+      // Keep comparing with the same other hotels.
+      view: view === 'benchmark' ? view : viewParamOf(group),
     }))
   }),
-  summary: withFilter(filterOptions, ({ tool, hotels }) =>
-    hotels === defaultHotel(filterOptions.groups(tool)) ? undefined : hotelNameInSentence(hotels),
-  ),
+  summary: withFilter(filterOptions, ({ tool, hotels }) => {
+    const isDefault = hotels === defaultHotel(filterOptions.groups(tool))
+    return isDefault ? undefined : hotelNameInSentence(hotels)
+  }),
 })
 
+/** The filter by a named period. With "custom", another field appears for the days. */
 const periodField = (filterOptions: FilterOptions): FilterField => ({
   params: periodParams,
-  input: withFilter(filterOptions, ({ periodName: name, period }) => {
+  input: withFilter(filterOptions, ({ periodName, period }) => {
     // A link may contain a period that isn't offered here.
-    const names = periods.includes(name) ? periods : [name, ...periods]
+    const names = periods.includes(periodName) ? periods : [periodName, ...periods]
     const options = names.map(value => ({ value, label: periodLabel(value) }))
-    return radioField({ name: 'dateRange', label: lang.t('Period', 'statistic'), options }, name, dateRange => ({
-      dateRange,
-      ...(dateRange === 'custom' && customDates(period, ['start', 'end'])),
-    }))
+    const field = { name: 'dateRange', label: lang.t('Period', 'statistic'), options }
+    return radioField(field, periodName, dateRange => {
+      if (dateRange !== 'custom') return { dateRange }
+      // Prefill the custom days with the current period.
+      return { dateRange, ...customDates(period, ['start', 'end']) }
+    })
   }),
-  summary: withFilter(filterOptions, ({ periodName: name, period }) =>
-    name === 'custom' ? formatPeriod(period, filterOptions.today) : lcfirst(periodLabel(name)),
-  ),
+  summary: withFilter(filterOptions, ({ periodName, period }) => {
+    if (periodName === 'custom') return formatPeriod(period, filterOptions.today)
+    return lcfirst(periodLabel(periodName))
+  }),
 })
 
 /** Shows the field and its summary only if `isShown` returns true. */
@@ -61,12 +68,14 @@ const showIf = (
   field: FilterField,
 ): FilterField => ({
   ...field,
-  input: withFilter(filterOptions, (selection, texts) =>
-    isShown(selection, texts) ? field.input?.(texts) : undefined,
-  ),
-  summary: withFilter(filterOptions, (selection, texts) =>
-    isShown(selection, texts) ? field.summary?.(texts) : undefined,
-  ),
+  input: withFilter(filterOptions, (selection, texts) => {
+    if (!isShown(selection, texts)) return undefined
+    return field.input?.(texts)
+  }),
+  summary: withFilter(filterOptions, (selection, texts) => {
+    if (!isShown(selection, texts)) return undefined
+    return field.summary?.(texts)
+  }),
 })
 
 /** Whether the tab for the completion of checklists is open. It has no comparison and no averages. */
@@ -75,19 +84,16 @@ const isChecklistTab = ({ tool }: AnalyticsFilter, { tab }: FilterParams) =>
 
 /** Returns the filters in the order in which the dialog shows them. */
 export function analyticsFilterFields(filterOptions: FilterOptions): FilterField[] {
+  const perHotelField = flagFilterField({ name: 'avgPerQuorl', label: lang.t('Average per hotel', 'statistic') })
   const metricFields = [
     ...comparisonFields(filterOptions),
     flagFilterField({ name: 'showAverage', label: lang.t('Average per day', 'statistic') }),
-    showIf(
-      filterOptions,
-      ({ hotels }) => isCluster(hotels),
-      flagFilterField({ name: 'avgPerQuorl', label: lang.t('Average per hotel', 'statistic') }),
-    ),
+    showIf(filterOptions, ({ hotels }) => isCluster(hotels), perHotelField),
   ]
-  const dailyFields = [
+  const periodFields = [
     periodField(filterOptions),
     dateRangeField(['start', 'end'], ({ dateRange }) => dateRange === 'custom'),
-    ...metricFields.map(field => showIf(filterOptions, (...chosen) => !isChecklistTab(...chosen), field)),
+    ...metricFields.map(field => showIf(filterOptions, (selection, texts) => !isChecklistTab(selection, texts), field)),
   ]
   return [
     selectFilterField({
@@ -98,6 +104,6 @@ export function analyticsFilterFields(filterOptions: FilterOptions): FilterField
     }),
     hotelField(filterOptions),
     { params: { tab: '' }, isSeparate: true },
-    ...dailyFields.map(field => showIf(filterOptions, ({ tool }) => hasPeriod(tool), field)),
+    ...periodFields.map(field => showIf(filterOptions, ({ tool }) => hasPeriod(tool), field)),
   ]
 }

@@ -30,50 +30,59 @@ export interface HotelGroup {
 export function hotelGroups(
   hotels: AnalysableQuorl[],
   areas: AnalyticsArea[],
-  rooms: Record<string, number> = {},
+  roomCounts: Record<string, number> = {},
 ): HotelGroup[] {
-  const single = hotels.map(({ ID, name, createTime }): HotelGroup => {
-    const size = rooms[ID] ? ` (${lang.t('%roomCount rooms', 'statistics', { '%roomCount': rooms[ID] })})` : ''
-    const begin = dateToDay(toDate(createTime) ?? new Date())
-    return { key: String(ID), quorlID: String(ID), area: '', name, label: name + size, quorlIDs: [ID], begin }
-  })
-  if (hotels.length < 2) return single
+  const singleHotels = hotels.map(hotel => groupOfHotel(hotel, roomCounts[hotel.ID]))
+  if (hotels.length < 2) return singleHotels
 
-  const createGroup = (area: string, name: string, members: HotelGroup[]): HotelGroup => {
-    const count = { '%hotelCount': members.length }
-    const size = lang.tn('%hotelCount property', '%hotelCount properties', members.length, 'statistics', count)
-    return {
-      key: `area${area}`,
-      quorlID: '',
-      area,
-      name,
-      label: `${name} (${size})`,
-      quorlIDs: members.flatMap(({ quorlIDs }) => quorlIDs),
-      begin: Math.min(...members.map(({ begin }) => begin)),
-    }
-  }
-  const all = createGroup('', lang.t('All properties', 'statistic'), single)
-  const usedNames = new Set([all, ...single].map(({ name }) => name))
-  /**
-   * Returns the name, with a number if another group already has it: neither users nor tables could tell the two groups
-   * apart.
-   */
-  function uniqueName(name: string, count = 1): string {
-    const numberedName = count > 1 ? `${name} (${count})` : name
-    if (usedNames.has(numberedName)) return uniqueName(name, count + 1)
-    usedNames.add(numberedName)
-    return numberedName
-  }
-  const clusters = areas.flatMap(({ ID, name, quorls }) => {
+  const allHotels = groupOfSeveral('', lang.t('All properties', 'statistic'), singleHotels)
+  const clusters: HotelGroup[] = []
+  for (const { ID, name, quorls } of areas) {
     const memberIDs = new Set(quorls.map(quorl => String(quorl.ID)))
-    const members = single.filter(({ quorlID }) => memberIDs.has(quorlID))
-    return members.length ? createGroup(String(ID), uniqueName(name), members) : []
-  })
-  return [all, ...clusters, ...single]
+    const members = singleHotels.filter(({ quorlID }) => memberIDs.has(quorlID))
+    if (!members.length) continue
+    const otherNames = [allHotels, ...clusters, ...singleHotels].map(group => group.name)
+    clusters.push(groupOfSeveral(String(ID), distinctName(name, otherNames), members))
+  }
+  return [allHotels, ...clusters, ...singleHotels]
+}
+
+function groupOfHotel({ ID, name, createTime }: AnalysableQuorl, roomCount: number | undefined): HotelGroup {
+  const size = roomCount ? ` (${lang.t('%roomCount rooms', 'statistics', { '%roomCount': roomCount })})` : ''
+  const begin = dateToDay(toDate(createTime) ?? new Date())
+  return { key: String(ID), quorlID: String(ID), area: '', name, label: name + size, quorlIDs: [ID], begin }
+}
+
+/** Creates the group of a cluster or, without an `area`, of all hotels. */
+function groupOfSeveral(area: string, name: string, members: HotelGroup[]): HotelGroup {
+  const count = { '%hotelCount': members.length }
+  const size = lang.tn('%hotelCount property', '%hotelCount properties', members.length, 'statistics', count)
+  return {
+    key: `area${area}`,
+    quorlID: '',
+    area,
+    name,
+    label: `${name} (${size})`,
+    quorlIDs: members.flatMap(({ quorlIDs }) => quorlIDs),
+    begin: Math.min(...members.map(({ begin }) => begin)),
+  }
+}
+
+/**
+ * Returns the name, with a number if another group already has it: neither users nor tables could tell the two groups
+ * apart.
+ */
+function distinctName(name: string, otherNames: string[]): string {
+  let result = name
+  for (let count = 2; otherNames.includes(result); count++) result = `${name} (${count})`
+  return result
 }
 
 /** Whether this is a group of hotels, not a single one. */
 export const isCluster = ({ quorlID }: HotelGroup) => !quorlID
+
+/** Returns the URL parameter `view` for these hotels. It is "area" for several ones. */
+export const viewParamOf = ({ quorlID }: HotelGroup) => (quorlID ? '' : 'area')
 
 /** Returns the group's name for use within a sentence. */
 export const hotelNameInSentence = ({ key, name }: HotelGroup) => (key === 'area' ? lcfirst(name) : name)

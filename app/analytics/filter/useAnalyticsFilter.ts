@@ -8,7 +8,7 @@ import { analyticsAccess } from '../analyticsAccess.ts'
 import { toUrlParams, hotelParams, parseFilter, type FilterOptions } from './analyticsFilter.ts'
 import { analyticsFilterFields } from './analyticsFilterFields.ts'
 import { metricsTool } from './metricsTools.ts'
-import { hotelGroups } from './hotelGroups.ts'
+import { hotelGroups, type HotelGroup } from './hotelGroups.ts'
 import { roomCounts } from './roomCounts.ts'
 
 /** The tools that a page offers, and the hotels available for each. */
@@ -26,34 +26,39 @@ export function useAnalyticsFilter({ tools, hotels }: Scope) {
   const { path } = route
 
   const filterOptions = computed((): FilterOptions => {
-    const groups = new Map(
-      tools().map(tool => [tool, hotelGroups(hotels(tool), analyticsAccess.clusters(tool), roomCounts())]),
-    )
-    return { tools: tools().map(metricsTool), groups: tool => groups.get(tool.key) ?? [], today: today() }
+    const groupsByTool = new Map<AnalyticsTool, HotelGroup[]>()
+    for (const tool of tools()) {
+      groupsByTool.set(tool, hotelGroups(hotels(tool), analyticsAccess.clusters(tool), roomCounts()))
+    }
+    return { tools: tools().map(metricsTool), groups: tool => groupsByTool.get(tool.key) ?? [], today: today() }
   })
   const urlFilters = useListFilters(() => analyticsFilterFields(filterOptions.value))
 
   const selection = computed(() => parseFilter(urlFilters.texts.value, filterOptions.value))
-  const texts = computed(() =>
+  /** The URL parameters, with defaults for those that are missing or invalid. */
+  const completeTexts = computed(() =>
     selection.value ? toUrlParams(selection.value, urlFilters.texts.value) : urlFilters.texts.value,
   )
   function set(changes: FilterParams) {
-    const next = { ...texts.value, ...changes }
-    // If the user has no access to the selected hotels with the new tool, use the default hotels.
-    const parsed =
-      parseFilter(next, filterOptions.value) ?? parseFilter({ ...next, ...hotelParams }, filterOptions.value)
-    urlFilters.set(parsed ? toUrlParams(parsed, next) : next)
+    const next = { ...completeTexts.value, ...changes }
+    const nextSelection =
+      parseFilter(next, filterOptions.value) ??
+      // The user has no access to the selected hotels with the new tool, so use the default hotels.
+      parseFilter({ ...next, ...hotelParams }, filterOptions.value)
+    urlFilters.set(nextSelection ? toUrlParams(nextSelection, next) : next)
   }
 
   watch(
-    texts,
-    () => {
-      const isComplete = Object.entries(texts.value).every(([name, text]) => text === urlFilters.texts.value[name])
-      if (!isComplete && route.path === path) urlFilters.set(texts.value)
+    completeTexts,
+    texts => {
+      const isComplete = Object.entries(texts).every(([name, text]) => text === urlFilters.texts.value[name])
+      // If the user has just left the page, the URL belongs to another one.
+      const isOpen = route.path === path
+      if (!isComplete && isOpen) urlFilters.set(texts)
     },
     { immediate: true },
   )
 
-  const filters: ListFilters = { ...urlFilters, texts, set }
+  const filters: ListFilters = { ...urlFilters, texts: completeTexts, set }
   return { selection, filterOptions, filters }
 }

@@ -50,9 +50,11 @@ function toolArea(key: string): ReportArea | undefined {
 export function reportArea(type: string): OpenReportArea | undefined {
   const area = areas[type]?.() ?? toolArea(type)
   if (!area) return undefined
-  const isOffered = (ID: Id) => [area.product, 'reports'].every(product => membership.hasProduct(product, ID))
+  const { product, module } = area
+  const hasReports = (ID: Id) => membership.hasProduct(product, ID) && membership.hasProduct('reports', ID)
   const quorlIDs = membership
     .getSortedQuorls()
-    .flatMap(({ ID }) => (isOffered(ID) && canScheduleReports(area.module, ID) ? ID : []))
+    .map(({ ID }) => ID)
+    .filter(ID => hasReports(ID) && canScheduleReports(module, ID))
   return quorlIDs.length ? { ...area, quorlIDs } : undefined
 }

@@ -29,10 +29,8 @@ export interface ReportGroup {
 
 /** Groups report documents by topic. Engineering comes first, the other topics are sorted by name. */
 export function groupByTopic(runs: ReportRun[], types: Record<string, ReportTypeInfo>): ReportGroup[] {
-  const groups = groupBy(runs, ({ reportType }) => types[reportType]?.moduleGroup ?? '')
-  return [...groups]
-    .map(([name, own]) => ({ name, label: nameOf(name), runs: own }))
-    .toSorted(
-      (a, b) => Number(b.name === 'engineering') - Number(a.name === 'engineering') || lang.compare(a.label, b.label),
-    )
+  const runsByTopic = groupBy(runs, ({ reportType }) => types[reportType]?.moduleGroup ?? '')
+  const groups = [...runsByTopic].map(([name, runsOfTopic]) => ({ name, label: nameOf(name), runs: runsOfTopic }))
+  const isFirst = ({ name }: ReportGroup) => Number(name === 'engineering')
+  return groups.toSorted((a, b) => isFirst(b) - isFirst(a) || lang.compare(a.label, b.label))
 }

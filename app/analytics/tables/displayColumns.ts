@@ -2,6 +2,7 @@ import { minutesToString } from '@/core/time/dateTexts.ts'
 import { timeSpan } from '@/core/time/relativeTime.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Cell, MetricTable } from '@api/analytics/calculateTable.ts'
+import type { StatColumn } from '@api/analytics/columns.ts'
 import { headingsOf } from '@api/analytics/headings.ts'
 import { formatPercent } from '@api/numbers.ts'
 
@@ -38,43 +39,69 @@ function timeText(minutes: number): string {
   return hours.replace(/\d(?=\D*$)/, digit => `${digit}:${rest}`).replace(' ', '\u00a0')
 }
 
-const joined = (...parts: string[]) => parts.filter(Boolean).join(' · ')
+/** Adds a plus or minus to the formatted amount of a change. */
+export const signed = (value: number, amount: string) => (value ? `${value > 0 ? '+' : '−'}${amount}` : amount)
+type Format = (value: number) => string
 
-export const signed = (value: number, text: string) => (value ? `${value > 0 ? '+' : '−'}${text}` : text)
-const change = (write: (value: number) => string) => (value: number) => signed(value, write(Math.abs(value)))
-const percent = (value: number) => formatPercent(value, lang.locale())
+const amountText: Format = value => lang.amount(value)
+const percentText: Format = value => formatPercent(value, lang.locale())
+const withSign =
+  (format: Format): Format =>
+  value =>
+    signed(value, format(Math.abs(value)))
+
+interface ColumnFormat {
+  withUnit: Format
+  /** For cells below a heading that shows the unit. */
+  withoutUnit: Format
+  /** The measure in the heading, if each number shows its unit. */
+  measureBesideUnit: string
+}
+
+/** Returns how to format the values of a column. `measure` describes them, with their unit. */
+function formatOf({ formula, forceTotal }: StatColumn, measure: string): ColumnFormat {
+  switch (formula) {
+    case 'averageTimeInMinutes':
+      return { withUnit: timeText, withoutUnit: amountText, measureBesideUnit: '' }
+    case 'totalTimeInMinutes': {
+      const measureBesideUnit = forceTotal ? '' : lang.t('Average per day', 'statistic')
+      return { withUnit: timeText, withoutUnit: amountText, measureBesideUnit }
+    }
+    case 'percent':
+      return { withUnit: percentText, withoutUnit: amountText, measureBesideUnit: '' }
+    case 'avgTimeChangePercent':
+      return { withUnit: withSign(percentText), withoutUnit: withSign(amountText), measureBesideUnit: '' }
+    default:
+      return { withUnit: amountText, withoutUnit: amountText, measureBesideUnit: measure }
+  }
+}
 
 export function displayColumns({ columns, rows, total, isCompared }: MetricTable): DisplayColumn[] {
   const headings = headingsOf(columns, lang)
-  return columns.map((column, at) => {
-    const { formula, uniqueId, isComparable, forceTotal } = column
-    const { name, group, measure } = headings[at]!
-    const cellOf = (row: { cells: Cell[] }) => row.cells[at]!
-    const isTime = formula === 'averageTimeInMinutes' || formula === 'totalTimeInMinutes'
+  return columns.map((column, index) => {
+    const { name, group, measure } = headings[index]!
+    const { withUnit, withoutUnit, measureBesideUnit } = formatOf(column, measure)
+    const cellOf = (row: { cells: Cell[] }) => row.cells[index]!
+    const isTime = withUnit === timeText
     const isLong = isTime && [...rows, total].some(row => (cellOf(row).value ?? 0) > maxMinutes)
-    const isChange = formula === 'avgTimeChangePercent'
-    const isShare = formula === 'percent' || isChange
-    const isOfDay = formula === 'totalTimeInMinutes' && !forceTotal
-    /** The rest of the heading, if each number shows its unit. */
-    const besideUnit = isOfDay ? lang.t('Average per day', 'statistic') : isTime || isShare ? '' : measure
-    const number = (value: number) => lang.amount(value)
-    const withUnit = isTime ? timeText : isShare ? percent : number
-    const optional = (write: (value: number) => string) => (value?: number) =>
-      value === undefined ? '-' : write(value)
-    const write = optional(isLong ? timeText : isChange ? change(number) : number)
+    // Long times show their unit in each cell, so the heading doesn't have to.
+    const formatKnown = isLong ? withUnit : withoutUnit
+    const cellMeasure = isLong ? measureBesideUnit : measure
     return {
-      id: uniqueId,
+      id: column.uniqueId,
       name,
-      description: joined(group, isLong ? besideUnit : measure),
-      shortDescription: joined(group, besideUnit),
-      isCompared: isCompared && isComparable === 'separate',
+      description: joinTexts(group, cellMeasure),
+      shortDescription: joinTexts(group, measureBesideUnit),
+      isCompared: isCompared && column.isComparable === 'separate',
       cellOf,
-      formatCell: write,
-      formatPrevious: value => (value === undefined ? '' : write(value)),
-      formatWithUnit: optional(isChange ? change(withUnit) : withUnit),
+      formatCell: value => (value === undefined ? '-' : formatKnown(value)),
+      formatPrevious: value => (value === undefined ? '' : formatKnown(value)),
+      formatWithUnit: value => (value === undefined ? '-' : withUnit(value)),
     }
   })
 }
+
+const joinTexts = (...texts: string[]) => texts.filter(Boolean).join(' · ')
 
 /** Sorts by a column: largest first, missing values last. */
 export const sortDescending = <Row extends { cells: Cell[] }>(rows: Row[], { cellOf }: DisplayColumn): Row[] =>

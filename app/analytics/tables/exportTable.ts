@@ -2,10 +2,11 @@ import { currentGlobals } from '@/core/org/quorlGlobals.ts'
 import { quorls } from '@/core/org/quorls.ts'
 import { rights } from '@/core/org/rights.ts'
 import { reportModal } from '@/entries/reports/reportModal.ts'
+import type { ReportRequest } from '@/entries/reports/report.ts'
 import type { ReportOffer } from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'
 import { columnsOf } from '@api/analytics/tableColumns.ts'
-import type { StatTableName } from '@api/analytics/columns.ts'
+import type { StatColumn, StatTableName } from '@api/analytics/columns.ts'
 import type { TableExportRequest } from '@api/analytics/export.ts'
 import { headingsOf, headingText } from '@api/analytics/headings.ts'
 import { rightToReport } from '@api/analytics/analysableTools.ts'
@@ -28,34 +29,41 @@ function canSchedule({ key }: MetricsTool): boolean {
  * Returns the filters of a scheduled report. They contain the name of the period, which is relative to the date of each
  * report.
  */
-const scheduledFilters = ({ tool, periodName, comparison }: AnalyticsFilter, { startDate, endDate }: TableSettings) =>
-  hasPeriod(tool) && {
-    duration: periodName,
-    ...(periodName === 'custom' && { fromDate: startDate, toDate: endDate }),
-    durationCompare: comparison === 'hotels' ? '' : comparison,
-  }
+function scheduledFilters({ tool, periodName, comparison }: AnalyticsFilter, { startDate, endDate }: TableSettings) {
+  if (!hasPeriod(tool)) return {}
+  const filters = { duration: periodName, durationCompare: comparison === 'hotels' ? '' : comparison }
+  return periodName === 'custom' ? { ...filters, fromDate: startDate, toDate: endDate } : filters
+}
 
 const sortNumbers = (columns: number[]) => columns.toSorted((a, b) => a - b)
 
+/** What the user selects in the dialog: the IDs of the columns. */
+interface ExportOptions {
+  reportColumns: number[]
+}
+
 /** Opens the export dialog for a table. At first, the columns with a heading of their own are selected. */
-export async function exportTable(
-  table: StatTableName,
-  { showsUsers, label }: AnalyticsView,
-  selection: AnalyticsFilter,
-) {
-  const { tool, hotels, comparison } = selection
+export async function exportTable(table: StatTableName, view: AnalyticsView, selection: AnalyticsFilter) {
+  const { tool, hotels, comparison, compared } = selection
   const isSingleHotel = !isCluster(hotels) && comparison !== 'hotels'
-  const byPerson = showsUsers || (isSingleHotel && useUsersShown(table).value)
+  const byPerson = view.showsUsers || (isSingleHotel && useUsersShown(table).value)
   const settings = tableSettings(selection)
-  const { startDate, endDate, startDateCompare } = settings
-  const columns = columnsOf(table, { ...settings, labels: await loadLabels(table, settings) }).filter(
-    column => startDateCompare || column.isComparable !== 'combined',
-  )
+  const columns = await loadColumns(table, settings)
   const headings = headingsOf(columns, lang)
-  const hotelNames = [hotels, ...(comparison === 'hotels' ? [selection.compared!.hotels] : [])]
-    .map(({ name }) => name)
-    .join(' – ')
-  const offer: ReportOffer<{ reportColumns: number[] }> = {
+  const hotelNames = comparison === 'hotels' ? `${hotels.name} – ${compared!.hotels.name}` : hotels.name
+
+  const scheduledReport = ({ reportColumns }: ExportOptions, reportType: string): ReportRequest => ({
+    reportName: [tool.name, view.label, hotelNames].join(' – '),
+    reportType,
+    meta: {
+      filters: {
+        exportParams: { ...settings, byPerson },
+        reportColumns: sortNumbers(reportColumns),
+        ...scheduledFilters(selection, settings),
+      },
+    },
+  })
+  const offer: ReportOffer<ExportOptions> = {
     headline: lang.t('Export figures', 'statistic'),
     formats: ['pdf', 'xlsx', 'csv'],
     print: { kind: 'figures', pageHeaderText: hotelNames },
@@ -67,35 +75,34 @@ export async function exportTable(
         type: 'choices',
         label: lang.t('Report Columns', 'analytics'),
         required: lang.t('Please choose at least one column', 'asset'),
-        options: columns.map(({ uniqueId }, at) => ({ value: uniqueId, label: headingText(headings[at]!) })),
+        options: columns.map(({ uniqueId }, index) => ({ value: uniqueId, label: headingText(headings[index]!) })),
       },
     ],
     schedule:
       canBeScheduled(table) && canSchedule(tool)
-        ? ({ reportColumns }, format) => ({
-            reportName: [tool.name, label, hotelNames].join(' – '),
-            reportType: tableReportType(tool.key, table, format === 'pdf'),
-            meta: {
-              filters: {
-                exportParams: { ...settings, byPerson },
-                reportColumns: sortNumbers(reportColumns),
-                ...scheduledFilters(selection, settings),
-              },
-            },
-          })
+        ? (options, format) => scheduledReport(options, tableReportType(tool.key, table, format === 'pdf'))
         : undefined,
-    request({ reportColumns }, format) {
-      const body: TableExportRequest = {
+    request: ({ reportColumns }, format) => ({
+      path: format === 'pdf' ? 'analytics/export/pdf' : 'analytics/export/data',
+      name: fileName(tool, view, settings),
+      body: {
         reportParams: { ...settings, table, byPerson },
         reportColumns: sortNumbers(reportColumns),
-      }
-      return {
-        path: format === 'pdf' ? 'analytics/export/pdf' : 'analytics/export/data',
-        // The tables of active users and devices have no period, so their file name has no dates.
-        name: hasPeriod(tool) ? `${tool.name} ${startDate} – ${endDate}` : [...new Set([tool.name, label])].join(' – '),
-        body,
-      }
-    },
+      } satisfies TableExportRequest,
+    }),
   }
   return reportModal.open(offer)
+}
+
+/** Returns the columns that can be exported. Without a comparison, those that combine both periods are left out. */
+async function loadColumns(table: StatTableName, settings: TableSettings): Promise<StatColumn[]> {
+  const labels = await loadLabels(table, settings)
+  const columns = columnsOf(table, { ...settings, labels })
+  return settings.startDateCompare ? columns : columns.filter(({ isComparable }) => isComparable !== 'combined')
+}
+
+/** Returns the name of the file. The tables of active users and devices have no period, so their name has no dates. */
+function fileName(tool: MetricsTool, { label }: AnalyticsView, { startDate, endDate }: TableSettings): string {
+  if (hasPeriod(tool)) return `${tool.name} ${startDate} – ${endDate}`
+  return tool.name === label ? label : `${tool.name} – ${label}`
 }
