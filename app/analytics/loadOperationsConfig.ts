@@ -17,19 +17,27 @@ const createDefaultConfig = () =>
   })
 
 /** Loads the hotel's wording and colours for rooms, or the defaults if that fails. */
-export function loadOperationsConfig({ quorlID }: { quorlID: Id }): Promise<OperationsConfig> {
+export async function loadOperationsConfig({ quorlID }: { quorlID: Id }): Promise<OperationsConfig> {
+  // The composable needs a scope. It ends as soon as the data is here.
   const scope = effectScope(true)
-  const loadedConfig = scope.run(() => {
-    const { config, failed } = useOperationsConfig({ quorlID, day: today(), flavour: 'housekeeping' })
-    return new Promise<OperationsConfig>(resolve =>
-      watch(
-        [config, failed],
-        () => {
-          if (config.value || failed.value) resolve(config.value ?? createDefaultConfig())
-        },
-        { immediate: true },
-      ),
+  try {
+    return await scope.run(() => firstConfig(quorlID))!
+  } finally {
+    scope.stop()
+  }
+}
+
+/** Resolves when the configuration is loaded, or has failed to load. */
+function firstConfig(quorlID: Id): Promise<OperationsConfig> {
+  const { config, failed } = useOperationsConfig({ quorlID, day: today(), flavour: 'housekeeping' })
+  return new Promise(resolve => {
+    watch(
+      [config, failed],
+      () => {
+        if (config.value) resolve(config.value)
+        else if (failed.value) resolve(createDefaultConfig())
+      },
+      { immediate: true },
     )
-  })!
-  return loadedConfig.finally(() => scope.stop())
+  })
 }

@@ -12,13 +12,20 @@ export interface NamedRow extends MetricRow {
 }
 
 /** Returns the name of a hotel, even if the user isn't a member there. */
-const hotelName = (ID: string) =>
-  quorls.getName(ID) || (analyticsAccess.hotels().find(hotel => sameId(hotel.ID, ID))?.name ?? ID)
+function hotelName(ID: string): string {
+  const nameInDirectory = quorls.getName(ID)
+  if (nameInDirectory) return nameInDirectory
+  return analyticsAccess.hotels().find(hotel => sameId(hotel.ID, ID))?.name ?? ID
+}
 
-/** Adds a name to each row. The key of a cluster is already its name. */
+/** Adds a name to each row. `namesByKey` contains those of users and tasks. */
 export function withNames(rows: MetricRow[], kind: RowKind, namesByKey: Record<string, string>): NamedRow[] {
-  const nameFromServer = (ID: string) => namesByKey[ID] ?? ''
-  const nameOf = { quorl: hotelName, person: nameFromServer, area: (name: string) => name, task: nameFromServer }[kind]
+  function nameOf(key: string): string {
+    if (kind === 'quorl') return hotelName(key)
+    // The key of a cluster is already its name.
+    if (kind === 'area') return key
+    return namesByKey[key] ?? ''
+  }
   return rows.map(row => ({
     ...row,
     name: nameOf(row.key),
