@@ -19,9 +19,11 @@ export function ColorLuminance(colour: string, factor = 0): string {
 
 /** Relative luminance as WCAG defines it. */
 function luminance(colour: string): number {
-  const [red, green, blue] = channels(colour).map(c =>
-    c / 255 <= 0.04045 ? c / 255 / 12.92 : ((c / 255 + 0.055) / 1.055) ** 2.4,
-  ) as Channels
+  const toLinear = (channel: number) => {
+    const share = channel / 255
+    return share <= 0.04045 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4
+  }
+  const [red, green, blue] = channels(colour).map(toLinear) as Channels
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue
 }
 

@@ -10,18 +10,23 @@ import { router } from '../pages/router.ts'
  * Returns the route of a link that a phone opens with the app: an entry, a tag, or the return from a single sign-on.
  */
 export function addressOfLink(link: string): string | undefined {
-  const plain = link.replace('/restart', '')
-  const tag = smartTagCode(plain)
+  const address = link.replace('/restart', '')
+  const tag = smartTagCode(address)
   if (tag) return tagUrl('brisq', tag.split('/')[0]!)
-  // Handles links such as "stavora://fwd/17" and "https://hotel.example/fwd/17".
-  const [scheme = '', , host, ...pieces] = plain.split('/')
-  const [action, actionID] = /^https?:$/.test(scheme) ? pieces : [host, ...pieces]
+
+  const [scheme = '', , host, ...path] = address.split('/')
+  // The same link can be "stavora://fwd/17" or "https://hotel.example/fwd/17".
+  const isWebAddress = /^https?:$/.test(scheme)
+  const [action, actionID] = isWebAddress ? path : [host, ...path]
   if (action === 'fwd' && actionID) return `/fwd/${encodeURIComponent(actionID)}`
   if (host !== 'oauth') return undefined
-  const [appToken, error] = pieces
+
+  const [appToken, error] = path
   if (!appToken) return '/home'
   // The token signs nobody in unless this device has just started a single sign-on.
-  return `/login?${new URLSearchParams({ appToken, ...(error !== undefined && { error }) })}`
+  const query = new URLSearchParams({ appToken })
+  if (error !== undefined) query.set('error', error)
+  return `/login?${query}`
 }
 
 /** Opens a page, or remembers it until after the login if the user isn't signed in yet. */

@@ -39,10 +39,10 @@ export function decodeUrlText(text: string): string {
  * Returns the full address of a file that a stored text refers to by its path. In older texts, the path begins with the
  * folder of a build.
  */
-export const addBaseUrl = (address: string) =>
-  isAbsolute(address) || !address.startsWith('/')
-    ? address
-    : serverAddress(address.replace(/^\/dist\/builds\/\d+\//, '/'))
+export function addBaseUrl(address: string): string {
+  const isPath = address.startsWith('/') && !isAbsolute(address)
+  return isPath ? serverAddress(address.replace(/^\/dist\/builds\/\d+\//, '/')) : address
+}
 
 export const removeBaseUrl = (address: string) =>
   address.startsWith(apiBase) ? `/${address.slice(apiBase.length)}` : address
@@ -60,11 +60,9 @@ export function getFileValidationParams({ ID, hash }: Pick<StoredFile, 'ID' | 'h
 function removeValidationParams(address: string): string {
   if (!isOnOurServer(address) || !address.includes('uploads/')) return address
   const [path = '', ...rest] = address.split('?')
-  const remainingParams = rest
-    .join('?')
-    .split('&')
-    .filter(one => one && !/^(h|i|SI)=/.test(one))
-  return addParameter(path, remainingParams.join('&'))
+  const parameters = rest.join('?').split('&')
+  const otherParameters = parameters.filter(parameter => parameter && !/^(h|i|SI)=/.test(parameter))
+  return addParameter(path, otherParameters.join('&'))
 }
 
 /**
@@ -72,8 +70,10 @@ function removeValidationParams(address: string): string {
  * stay.
  */
 function originalAddress(address: string): string {
+  // The file is the last parameter of a resized image: "fitImage.php?width=100&file=uploads/1.jpg&h=...".
   const [, resizedFile] = /fitImage\.php\?(?:.*&)?file=(.*)$/.exec(address) ?? []
-  return resizedFile ? `/${resizedFile.replace(/^\//, '').replace('&', '?')}` : removeBaseUrl(address)
+  if (!resizedFile) return removeBaseUrl(address)
+  return `/${resizedFile.replace(/^\//, '').replace('&', '?')}`
 }
 
 /** Returns the address as texts store it: that of the original file, without access parameters. */
@@ -90,9 +90,10 @@ export async function fetchFile(address: string, name: string): Promise<File> {
   return new File([content], name, { type: content.type })
 }
 
+/** Returns the address with the parameters that give the current user access to the file. */
 const withAccess = (file: StoredFile, address: string) => {
-  const plain = removeValidationParams(address)
-  return addParameter(plain, getFileValidationParams(file, plain))
+  const plainAddress = removeValidationParams(address)
+  return addParameter(plainAddress, getFileValidationParams(file, plainAddress))
 }
 
 /**
@@ -100,11 +101,15 @@ const withAccess = (file: StoredFile, address: string) => {
  */
 export function getFileLink(file: StoredFile, allowDownload = false): string {
   const [path = '', query = ''] = file.fileName.split('?')
-  const at = path.lastIndexOf('/') + 1
-  const isShown = !allowDownload && (file.mimeType === 'application/pdf' || file.mimeType.startsWith('image/'))
-  const address = isAbsolute(path) ? path : serverAddress(path.slice(0, at) + encodeURIComponent(path.slice(at)))
-  const parameters = [query, isShown ? 'noDownload' : '', file.title && `title=${encodeURIComponent(file.title)}`]
-  return withAccess(file, addParameter(address, parameters.filter(Boolean).join('&')))
+  const nameStart = path.lastIndexOf('/') + 1
+  const encodedPath = path.slice(0, nameStart) + encodeURIComponent(path.slice(nameStart))
+  const address = isAbsolute(path) ? path : serverAddress(encodedPath)
+
+  const canBeDisplayed = file.mimeType === 'application/pdf' || file.mimeType.startsWith('image/')
+  const parameters = query ? [query] : []
+  if (canBeDisplayed && !allowDownload) parameters.push('noDownload')
+  if (file.title) parameters.push(`title=${encodeURIComponent(file.title)}`)
+  return withAccess(file, addParameter(address, parameters.join('&')))
 }
 
 /**
@@ -112,15 +117,18 @@ export function getFileLink(file: StoredFile, allowDownload = false): string {
  * files of the entry.
  */
 export function withFileAccess(address: string, files: StoredFile[]): string {
-  const file = files.find(({ fileName, meta }) =>
-    [fileName, meta?.mp4, meta?.preview].some(path => path && address.includes(path)),
-  )
+  const isIn = (path?: string | null) => Boolean(path) && address.includes(path!)
+  const file = files.find(({ fileName, meta }) => isIn(fileName) || isIn(meta?.mp4) || isIn(meta?.preview))
   if (!file) return address
+
   const isDocument = file.role === 'attachement' && file.title
-  const shown = isDocument && !address.includes('noDownload') ? addParameter(address, 'noDownload') : address
-  const named =
-    isDocument && !shown.includes('title=') ? addParameter(shown, `title=${encodeURIComponent(file.title)}`) : shown
-  return withAccess(file, named)
+  if (!isDocument) return withAccess(file, address)
+  let documentAddress = address
+  if (!documentAddress.includes('noDownload')) documentAddress = addParameter(documentAddress, 'noDownload')
+  if (!documentAddress.includes('title=')) {
+    documentAddress = addParameter(documentAddress, `title=${encodeURIComponent(file.title)}`)
+  }
+  return withAccess(file, documentAddress)
 }
 
 /** Downloads a file by opening its address in the system's browser. */

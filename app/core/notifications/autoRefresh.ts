@@ -16,10 +16,12 @@ export const isOfType = ({ itemType, type }: ItemRef, word?: string): boolean =>
  * unmounted.
  */
 export function pollWhileVisible(interval: number, look: () => unknown) {
-  // Don't poll while a required step is open, such as accepting new terms. The requests would pile up and then all be
-  // sent at once.
-  const isSeen = () => !inBackground.value && !user.requiredStep()
-  const timer = setInterval(() => isSeen() && isOnline.value && void look(), interval)
+  const timer = setInterval(() => {
+    // Don't poll while a required step is open, such as accepting new terms. The requests would pile up and then all be
+    // sent at once.
+    const isVisible = !inBackground.value && !user.requiredStep()
+    if (isVisible && isOnline.value) void look()
+  }, interval)
   onScopeDispose(() => clearInterval(timer))
 }
 export const pollEachMinute = (look: () => unknown) => pollWhileVisible(60_000, look)

@@ -42,19 +42,24 @@ const failed = shallowRef<unknown>()
 const isKnown = shallowRef(false)
 let loading: Promise<void> | undefined
 
+/** Whether entries of this type are identified by a task and an occurrence. */
 const isTmItem = (type: string) => Boolean(entryType(type)?.hasOccurrences)
 
+/** Returns the ID by which the lists know an entry. */
 const entryID = (type: string, record: MemorizableRecord) =>
   isTmItem(type) ? (record.eventID ?? record.itemID) : (record.itemID ?? record.ID)
 
+/** Whether a listed item has this type. Some kinds of tasks are listed under a type of their own. */
 const isSameType = (type: string, item: MemorizedItem) =>
   item.itemType === type || (type === 'task' && ['walk', 'inspection'].includes(item.itemType))
 
 /** Sorts entries by reminder: the next one first, entries without a reminder last. */
-const byReminder = (a: MemorizedItem, b: MemorizedItem) =>
-  (a.remindTime || Infinity) === (b.remindTime || Infinity)
-    ? 0
-    : (a.remindTime || Infinity) - (b.remindTime || Infinity)
+function byReminder(a: MemorizedItem, b: MemorizedItem): number {
+  const timeA = a.remindTime || Infinity
+  const timeB = b.remindTime || Infinity
+  // Infinity minus Infinity isn't a number, so compare first.
+  return timeA === timeB ? 0 : timeA - timeB
+}
 
 function applyResponse(response: WatchListAnswer) {
   if (!response.items) return
@@ -78,6 +83,7 @@ function updateCache() {
   ajax('watchList/get').setStored(undefined, response)
 }
 
+/** Returns the last part of the path and the body of a request about an entry. */
 function requestFor(type: string, record: MemorizableRecord, listType: WatchListType): [string, WatchListRequest] {
   const { taskID, dayID } = record
   if (isTmItem(type)) return ['tm2', { taskID, dayID, listType }]
@@ -146,9 +152,8 @@ export const memorized = {
     const { tags = [], notes, remindTime } = options
     const request = { ...body, tags: tags.join(',') || undefined, notes, remindTime }
     const { item } = await ajax(`watchList/add/${kind}`).change<WatchListAddAnswer>(request)
-    lists[listType].value = [item, ...withoutEntry(type, item.itemID, listType)].sort(
-      listType === 'watchList' ? byReminder : () => 0,
-    )
+    const items = [item, ...withoutEntry(type, item.itemID, listType)]
+    lists[listType].value = listType === 'watchList' ? items.sort(byReminder) : items
     updateCache()
     return item
   },
@@ -156,16 +161,18 @@ export const memorized = {
   async remove(type: string, record: MemorizableRecord, listType: WatchListType = 'watchList') {
     const item = memorized.getSingle(type, record, listType)
     if (!item) return
-    const at = lists[listType].value.indexOf(item)
-    const [kind, body] = requestFor(type, { ...record, ...item.info }, listType)
+    const position = lists[listType].value.indexOf(item)
     const isListed = computed({
       get: () => true,
-      set(isBack) {
-        const rest = withoutEntry(type, item.itemID, listType)
-        lists[listType].value = isBack ? [...rest.slice(0, at), item, ...rest.slice(at)] : rest
+      set(isRestored) {
+        const items = withoutEntry(type, item.itemID, listType)
+        if (isRestored) items.splice(position, 0, item)
+        lists[listType].value = items
       },
     })
-    await optimisticUpdateOrThrow(isListed, () => ajax(`watchList/remove/${kind}`).change<Answer>(body))(false)
+    const [kind, body] = requestFor(type, { ...record, ...item.info }, listType)
+    const setListed = optimisticUpdateOrThrow(isListed, () => ajax(`watchList/remove/${kind}`).change<Answer>(body))
+    await setListed(false)
     updateCache()
   },
 

@@ -22,6 +22,7 @@ const pollIntervalMs = 60_000
  */
 const offlinePollIntervalMs = 5_000
 const minIntervalMs = 5_000
+/** The types of entries that are identified by a task and an occurrence. */
 const taskFamily = ['taskEvent', 'todoEvent', 'repairEvent', 'guestEvent', 'tmEvent']
 
 /** Undefined until the list was loaded from the device or the server. */
@@ -53,7 +54,10 @@ async function load(full = false) {
   const now = performance.now()
   if (full && isLoading) isOutdated = true
   // During the login, don't load anything: `loginComplete` does that.
-  if (!user.isLoggedIn() || inBackground.value || isLoading || (!full && now - lastLoadAt < minIntervalMs)) return
+  if (!user.isLoggedIn() || inBackground.value || isLoading) return
+  const isTooSoon = now - lastLoadAt < minIntervalMs
+  if (isTooSoon && !full) return
+
   lastLoadAt = now
   isLoading = true
   isOutdated = false
@@ -63,21 +67,24 @@ async function load(full = false) {
     .catch(() => undefined)
   isLoading = false
   if (response && isOutdated) {
+    // Load again at once.
     lastLoadAt = -minIntervalMs
     return notifications.reload()
   }
+  // Without a list, nothing has changed.
   if (!response?.notifications) return
   lastNotificationID = response.lastNotificationID ?? 0
   change(response.notifications, 'load')
 }
 
 /** Whether a notification, or any other reference to an entry, is about the entry that was read. */
-export function isAbout(one: ItemRef, read: AppEvents['itemRead']): boolean {
-  const { itemType = one.type, itemID = one.ID, info } = one
+export function isAbout(ref: ItemRef, read: AppEvents['itemRead']): boolean {
+  const { itemType = ref.type, itemID = ref.ID, info } = ref
   if (typeof read.itemID !== 'object') return itemType === read.itemType && sameId(itemID, read.itemID)
   const { taskID, dayID, eventID } = read.itemID
-  const sameTask = sameId(itemID, eventID) || sameId(info?.taskID ?? one.taskID, taskID)
-  return taskFamily.includes(read.itemType) && sameTask && sameId(info?.dayID ?? one.dayID, dayID)
+  if (!taskFamily.includes(read.itemType)) return false
+  const isSameTask = sameId(itemID, eventID) || sameId(info?.taskID ?? ref.taskID, taskID)
+  return isSameTask && sameId(info?.dayID ?? ref.dayID, dayID)
 }
 
 /** The user's notifications, refreshed every minute while the app is in the foreground. */
@@ -94,21 +101,19 @@ export const notifications = {
     void load()
     timer = setTimeout(notifications.reload, isOnline.value ? pollIntervalMs : offlinePollIntervalMs)
   },
-  hideNotification(one: NotificationRecord) {
-    if (!list.value.includes(one)) return
-    change(
-      list.value.filter(other => other !== one),
-      'hide',
-    )
-    const params = { notificationIDString: one.notificationIDs.join('|') }
+  hideNotification(notification: NotificationRecord) {
+    if (!list.value.includes(notification)) return
+    const otherNotifications = list.value.filter(other => other !== notification)
+    change(otherNotifications, 'hide')
+    const params = { notificationIDString: notification.notificationIDs.join('|') }
     // If this fails, the next load returns the notification again.
     ajax('notification/delete', { quiet: true, params })
       .get()
       .catch(() => (lastNotificationID = 0))
   },
-  openNotification(one: NotificationRecord) {
-    openActivity(one)
-    if (one.info?.deactivateOnClick === true) notifications.hideNotification(one)
+  openNotification(notification: NotificationRecord) {
+    openActivity(notification)
+    if (notification.info?.deactivateOnClick === true) notifications.hideNotification(notification)
   },
 }
 
@@ -138,10 +143,8 @@ export function initNotifications() {
     loadedList.value = undefined
     lastNotificationID = 0
   })
-  events.on('itemRead', ({ data }) =>
-    change(
-      list.value.filter(one => !isAbout(one, data)),
-      'read',
-    ),
-  )
+  events.on('itemRead', ({ data }) => {
+    const otherNotifications = list.value.filter(notification => !isAbout(notification, data))
+    change(otherNotifications, 'read')
+  })
 }

@@ -57,7 +57,10 @@ async function registerNow(isRefresh = false): Promise<void> {
   const { isValid } = await ajax('pushService/registerMobileClient', { quiet: true }).post<RegisterClientAnswer>(
     request,
   )
-  if (!isRefresh && (reregisterTodo || (isValid !== undefined && !hasValue(isValid)))) await renewRegistration()
+  const isRejected = isValid !== undefined && !hasValue(isValid)
+  const needsRenewal = reregisterTodo || isRejected
+  // Renew it only once: otherwise, a server that always rejects would cause an endless loop.
+  if (needsRenewal && !isRefresh) await renewRegistration()
 }
 
 async function renewRegistration() {
@@ -76,6 +79,7 @@ async function unregisterNow(leftID?: string) {
   await ajax('pushService/removeMobileClient', { quiet: true }).post(request)
 }
 
+/** Opens the entry that a push message is about, after the login if necessary. */
 function open(message: PushPayload) {
   if (!user.isLoggedIn()) appHistory.setStartupUrl(`/fwd/${message.actionID}`)
   else if (message.itemID) openActivity(message)
@@ -102,9 +106,16 @@ export const pushService = {
   },
   reregister() {
     reregisterTodo = true
-    if (registerID) void enqueue(async () => void (reregisterTodo && (await renewRegistration())))
+    if (!registerID) return
+    void enqueue(async () => {
+      // A registration that ran before this one may have renewed it already.
+      if (reregisterTodo) await renewRegistration()
+    })
   },
-  updateBadge: () => setBadge?.(hasValue(user.get()?.iconCounter) ? notifications.get().length : 0),
+  updateBadge() {
+    const showsCount = hasValue(user.get()?.iconCounter)
+    setBadge?.(showsCount ? notifications.get().length : 0)
+  },
 }
 
 export const interceptReregisterPush: Interceptor = {
@@ -113,9 +124,10 @@ export const interceptReregisterPush: Interceptor = {
   },
 }
 
-/** Some browsers have no notifications API until the user has allowed notifications. */
-const clearPushMessages = (isOver: (message: PushPayload) => boolean) =>
-  void (push.state() === 'allowed' && push.clear(isOver))
+/** Removes the push messages that are over. Some browsers have no API for them until the user has allowed them. */
+function clearPushMessages(isOver: (message: PushPayload) => boolean) {
+  if (push.state() === 'allowed') void push.clear(isOver)
+}
 
 export function initPush() {
   let wasAway = true

@@ -7,12 +7,14 @@ import { notifications } from './notifications.ts'
  * unmounted.
  */
 export function whenNotified(matches: (one: ItemRef) => boolean, step: () => unknown) {
-  const newest = () =>
-    notifications.get().reduce((time, one) => (matches(one) ? Math.max(time, one.timestamp) : time), 0)
-  let lastTime = newest()
+  const latestTime = () => {
+    const matching = notifications.get().filter(matches)
+    return Math.max(0, ...matching.map(({ timestamp }) => timestamp))
+  }
+  let reportedTime = latestTime()
   events.on('notificationChange', ({ data }) => {
-    if (data.change !== 'load' || newest() <= lastTime) return
-    lastTime = newest()
+    if (data.change !== 'load' || latestTime() <= reportedTime) return
+    reportedTime = latestTime()
     void step()
   })
 }

@@ -78,10 +78,10 @@ export function hasLeftQueue(local: LocalChanges, previous: LocalChanges): boole
 }
 
 /** Adds a change. A step removes the rejected changes of its page, since the user has seen them. */
-export const add = (local: LocalChanges, added: PendingChange): LocalChanges => ({
-  ...local,
-  changes: [...local.changes.filter(({ refusal, about }) => !added.isStep || !refusal || about !== added.about), added],
-})
+export function add(local: LocalChanges, added: PendingChange): LocalChanges {
+  const isReplaced = ({ refusal, about }: PendingChange) => added.isStep && refusal && about === added.about
+  return { ...local, changes: [...local.changes.filter(change => !isReplaced(change)), added] }
+}
 
 export const update = (local: LocalChanges, { key }: PendingChange, fields: Partial<PendingChange>): LocalChanges => ({
   ...local,

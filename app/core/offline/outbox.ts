@@ -50,13 +50,16 @@ export function outbox<One>({ name, store, queuedItems, resourceOf, isOwn = () =
    */
   let wasOnline = false
 
-  function findNext(blocked?: Set<string>) {
-    const blockedSoFar = new Set(blocked)
-    return queuedItems().find(one => {
-      const isFirst = !blockedSoFar.has(resourceOf(one))
-      blockedSoFar.add(resourceOf(one))
-      return isFirst && isOwn(one)
-    })
+  /** Returns the oldest item that can be sent now. The items of `blocked` resources have to wait. */
+  function findNext(blocked?: Set<string>): One | undefined {
+    const waitingResources = new Set(blocked)
+    for (const item of queuedItems()) {
+      const resource = resourceOf(item)
+      if (!waitingResources.has(resource) && isOwn(item)) return item
+      // Later items of the same resource have to wait for this one.
+      waitingResources.add(resource)
+    }
+    return undefined
   }
   async function sendQueued() {
     const blocked = new Set<string>()
@@ -65,9 +68,10 @@ export function outbox<One>({ name, store, queuedItems, resourceOf, isOwn = () =
     try {
       while (store.isOfCurrentUser()) {
         const next = findNext(blocked)
-        const outcome = next && (await attempt(next))
-        if (!next || outcome === 'offline') return
-        if (outcome === 'gone') retryDelayMs = firstRetryDelayMs
+        if (!next) return
+        const result = await attempt(next)
+        if (result === 'offline') return
+        if (result === 'gone') retryDelayMs = firstRetryDelayMs
         else blocked.add(resourceOf(next))
       }
     } finally {
@@ -100,7 +104,9 @@ export function outbox<One>({ name, store, queuedItems, resourceOf, isOwn = () =
      * Starts a pass unless one is running. Call this when an item was added, or can be sent now because another outbox
      * has sent the one before it. A running pass includes it; if that pass fails, the item waits for the next retry.
      */
-    ensureRunning: () => void (isSending || send()),
+    ensureRunning() {
+      if (!isSending) void send()
+    },
     start() {
       if (user.isLoggedIn()) void send()
       events.on('loginComplete', () => void send())

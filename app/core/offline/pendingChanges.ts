@@ -75,19 +75,23 @@ const whenDiscarded = ({ key }: PendingChange) =>
  */
 async function sendChange(next: PendingChange, { sendAnswers, uploadFiles }: Senders): Promise<AttemptResult> {
   const { key, path, files, after = [] } = next
-  for (const checklistKey of after) if (!(await sendAnswers(checklistKey))) return 'held up'
+  for (const checklistKey of after) {
+    const isSent = await sendAnswers(checklistKey)
+    if (!isSent) return 'held up'
+  }
   const storeProgress = (progress: PendingFiles) => store.change(local => update(local, next, { files: progress }))
   let response: { since?: number }
   try {
     const ticket = files && (await uploadFiles(files, storeProgress, key, whenDiscarded(next)))
     if (!isQueued(store.value, key)) return 'gone'
-    const body = { ...next.body, ...(ticket && { ticket }) }
+    const body = ticket ? { ...next.body, ticket } : next.body
     // Show the busy bar if any screen is waiting: its change may be queued behind this one.
     response = await ajax(path, { quiet: !changeResults.isAnyAwaited() }).post(body, key)
   } catch (failure) {
     // A large file may break the connection each time, while smaller ones get through. So don't block the whole queue.
     if (isNetworkError(failure) || isTemporary(failure)) return files ? 'held up' : 'offline'
     const reason = { refusal: errorText(failure), isOutdated: (failure as RequestError).status === 409 }
+    // If a screen is waiting for the response, it shows the error itself.
     store.change(local => reject(local, next, changeResults.isAwaited(key) ? undefined : reason))
     changeResults.deliver(next, { failure })
     return 'gone'
@@ -107,11 +111,14 @@ const createQueue = (name: string, senders: Senders, isOwn: (change: PendingChan
     resourceOf: ({ thing, about }) => thing ?? about,
     isOwn,
     async attempt(next) {
-      const outcome = await sendChange(next, senders)
-      if (outcome === 'offline' || !isOnline.value) changeResults.stopAllWaiting()
-      // The other queue may contain changes to the same resource, which had to wait for this one.
-      else if (outcome === 'gone') queues.forEach(({ ensureRunning }) => ensureRunning())
-      return outcome
+      const result = await sendChange(next, senders)
+      if (result === 'offline' || !isOnline.value) {
+        changeResults.stopAllWaiting()
+      } else if (result === 'gone') {
+        // The other queue may contain changes to the same resource, which had to wait for this one.
+        queues.forEach(({ ensureRunning }) => ensureRunning())
+      }
+      return result
     },
   })
 const send = () => Promise.all(queues.map(queue => queue.send()))
@@ -178,7 +185,9 @@ export const pendingChanges = {
    * so they go to `onResult`.
    */
   leavePage(name: string) {
-    for (const { key, about } of queuedChanges(store.value)) if (about === name) changeResults.stopWaiting(key)
+    for (const { key, about } of queuedChanges(store.value)) {
+      if (about === name) changeResults.stopWaiting(key)
+    }
   },
   send,
   retry(rejected: PendingChange) {

@@ -50,7 +50,10 @@ export function createUserStore<Data extends object>(
   events.on('loginComplete', open)
 
   const isEverythingStored = computed(() => isDataStored.value && areFilesKept?.value !== false)
-  events.on('renewing', event => isEverythingStored.value || event.preventDefault())
+  events.on('renewing', event => {
+    // Data that exists only in this page would be lost.
+    if (!isEverythingStored.value) event.preventDefault()
+  })
 
   return {
     get value() {

@@ -66,16 +66,21 @@ const workBase = ({ basicSettingsType, info }: ItemRef) =>
 /** Returns the URL of the administration page that a notification refers to, on the hotel's own domain. */
 function adminPage({ ref }: EntryKeys): string {
   const quorl = quorls.get()?.[ref.quorlID ?? '']
-  const page =
-    (ref.actionTypes?.includes('deviceApproval') && 'devices') ||
-    (ref.actionTypes?.includes('reject') && 'user') ||
-    (/backup/i.test(ref.headline ?? '') && 'backup')
+  const page = adminPageName(ref)
   return quorl && page ? `//${quorl.subDomain}.${quorl.domain}/#!/admin/${page}` : ''
 }
 
+function adminPageName({ actionTypes, headline }: ItemRef): string | undefined {
+  if (actionTypes?.includes('deviceApproval')) return 'devices'
+  if (actionTypes?.includes('reject')) return 'user'
+  return /backup/i.test(headline ?? '') ? 'backup' : undefined
+}
+
+/** Returns the address of a moment. An invitation to share one leads to the list of moments. */
 function moment({ id, ref }: EntryKeys): string {
-  const isInvitation = ref.actionTypes?.some(one => one === 'addMoment' || one === 'addMomentLoginSummary')
-  return `/home?type=Moments${id && !isInvitation ? `&momentID=${id}` : ''}`
+  const isInvitation = ref.actionTypes?.some(type => type === 'addMoment' || type === 'addMomentLoginSummary')
+  const list = '/home?type=Moments'
+  return id && !isInvitation ? `${list}&momentID=${id}` : list
 }
 
 const task = {
@@ -186,11 +191,10 @@ export function entryType(itemType = '', info?: ItemRef['info']): EntryType | un
     return { ...displays[name], ...areaFields(area), list: listRoutes[area], icon: name, hasOccurrences }
   }
   if (typeName === 'quorl' || typeName === 'backup') return adminNotification
-  const tool = findTool(one =>
+  const tool =
     typeName === 'taskIDMatchDbObject'
-      ? one.key === info?.type
-      : one.v2_tasks_type === typeName || one.key === typeName,
-  )
+      ? findTool(({ key }) => key === info?.type)
+      : findTool(({ key, v2_tasks_type }) => v2_tasks_type === typeName || key === typeName)
   return tool && toolType(tool)
 }
 
@@ -218,28 +222,37 @@ export function getItemURL(ref: ItemRef): string {
  * lead into the app. The caller has to check the host of the link.
  */
 export function urlToAppLocation(link: string): string | false {
-  const inApp = link.indexOf('#!/')
-  const path = (inApp < 0 ? link : link.slice(inApp + 2)).replace(/#currentItem$/, '')
+  const routeStart = link.indexOf('#!/')
+  const path = (routeStart < 0 ? link : link.slice(routeStart + 2)).replace(/#currentItem$/, '')
 
-  const [, area, id] = /\/(handover|news|ideas|user)\/show\/(\d+)/.exec(path) ?? []
-  if (area) return `/${area}/detail/${id}`
-  const [, kind, number] = /\/handbook\/show\/(article-|category-)(\d+)/.exec(path) ?? []
-  if (kind) return kind === 'article-' ? `/handbooks/detail/${number}` : `/handbooks?categoryID=${number}`
-
-  const [list] = /^\/(news|ideas|handovers|handbooks)/.exec(path) ?? []
-  if (list) {
-    const [, single] = /\WID=(\d+)/.exec(path) ?? []
-    return single ? `${list.replace('handovers', 'handover')}/detail/${single}` : path
+  // "/news/show/5"
+  const shownEntry = /\/(handover|news|ideas|user)\/show\/(\d+)/.exec(path)
+  if (shownEntry) return `/${shownEntry[1]}/detail/${shownEntry[2]}`
+  // "/handbook/show/article-5"
+  const shownArticle = /\/handbook\/show\/(article-|category-)(\d+)/.exec(path)
+  if (shownArticle) {
+    const [, type, ID] = shownArticle
+    return type === 'article-' ? `/handbooks/detail/${ID}` : `/handbooks?categoryID=${ID}`
   }
-  const [tasks] = /^\/(tasks|guest|repair|calendar|tmTool\/[\w-]+)/.exec(path) ?? []
-  if (tasks) {
+
+  // "/news?ID=5", or a list with other filters
+  const [postList] = /^\/(news|ideas|handovers|handbooks)/.exec(path) ?? []
+  if (postList) {
+    const [, ID] = /\WID=(\d+)/.exec(path) ?? []
+    return ID ? `${postList.replace('handovers', 'handover')}/detail/${ID}` : path
+  }
+  // "/repair?taskID=5&dayID=6", or a list with other filters
+  const [taskList] = /^\/(tasks|guest|repair|calendar|tmTool\/[\w-]+)/.exec(path) ?? []
+  if (taskList) {
     const [, taskID] = /taskID=(\d+)/.exec(path) ?? []
     const [, dayID = 0] = /dayID=(\d+)/.exec(path) ?? []
-    return taskID ? `${tasks}/detail/${taskID}/${dayID}` : path
+    return taskID ? `${taskList}/detail/${taskID}/${dayID}` : path
   }
-  const [, works, workID] = /^\/(housekeeping|ppm)\?workid=(\d+)/.exec(path) ?? []
-  if (works) return `/${works}/detail/${workID}`
-  const screens =
+  // "/housekeeping?workid=5"
+  const openedWork = /^\/(housekeeping|ppm)\?workid=(\d+)/.exec(path)
+  if (openedWork) return `/${openedWork[1]}/detail/${openedWork[2]}`
+
+  const otherScreens =
     /^\/(analytics|assets|dashboard|handover\/detail|home|housekeeping|mobileTag|moments|ppm|reports|search|settings|statistics|user)\b/
-  return screens.test(path) && path
+  return otherScreens.test(path) && path
 }

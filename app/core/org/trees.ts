@@ -67,23 +67,26 @@ export function createTree(read: () => Tree | undefined, source: TreeSource = {}
       return currentTree && pathsOf(currentTree).get(String(id))
     },
     /** Returns the path to a node without the root, such as "Sanitary > Taps". */
-    getPathText: (id: Id) =>
-      (tree.getPath(id) ?? [])
-        .filter(node => Number(node.level) !== 1)
-        .map(node => node.name)
-        .join(' > '),
+    getPathText(id: Id) {
+      const path = tree.getPath(id) ?? []
+      const nodesBelowRoot = path.filter(node => Number(node.level) !== 1)
+      return nodesBelowRoot.map(node => node.name).join(' > ')
+    },
     getSearchInputValue(id: Id): SelectedNode | undefined {
       const name = tree.getPathText(id)
       const node = tree.find(id)
+      if (!name || !node) return undefined
       const quorlID = tree.getPath(id)?.[0]?.quorlID
-      return name && node ? { type: 'category', ID: node.ID, name, shortName: node.name, quorlID } : undefined
+      return { type: 'category', ID: node.ID, name, shortName: node.name, quorlID }
     },
     /**
      * Like `getSearchInputValue()`, for forms. If this device doesn't know the node (yet), it returns a placeholder, so
      * that saving the form doesn't change the selection. The root counts as no selection.
      */
     getFormItem(id: Id | undefined, name = lang.t('Unknown', 'tasks')): SelectedNode | undefined {
-      if (!id || !Number(id) || Number(tree.find(id)?.level) === 1) return undefined
+      if (!id || !Number(id)) return undefined
+      const isRoot = Number(tree.find(id)?.level) === 1
+      if (isRoot) return undefined
       return tree.getSearchInputValue(id) ?? { type: 'category', ID: id, name, shortName: name }
     },
   }
@@ -168,10 +171,10 @@ export const templateCategories = {
     }),
   get(quorlID: Id, kind: TemplateKind, hideReadOnly = false): CategoryTreeNode | undefined {
     const root = templateCategories.of(kind).get(quorlID)
-    const readOnly = templateTrees.value?.readOnly ?? []
-    const isOpen = (node: CategoryTreeNode) => !readOnly.some(id => sameId(id, node.ID))
     if (!root || !hideReadOnly) return root
-    return isOpen(root) ? filterTree(root, isOpen) : undefined
+    const readOnlyIDs = templateTrees.value?.readOnly ?? []
+    const canPostIn = (node: CategoryTreeNode) => !readOnlyIDs.some(ID => sameId(ID, node.ID))
+    return canPostIn(root) ? filterTree(root, canPostIn) : undefined
   },
   ready: templateTrees.ready,
 }

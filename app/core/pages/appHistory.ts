@@ -39,8 +39,12 @@ const withoutBang = (url: string) => url.replace(/^!/, '')
 const isRoot = ({ url }: Page) => withoutBang(url) === '/'
 const currentPosition = () => Number(window.history.state?.position)
 
+/** Closes the topmost open layer. Returns false if there is none. */
 function closeTopmost(): boolean {
-  for (const handler of [...backHandlers].reverse()) if (handler() !== false) return true
+  for (const handler of [...backHandlers].reverse()) {
+    const hasClosed = handler() !== false
+    if (hasClosed) return true
+  }
   return false
 }
 
@@ -110,12 +114,13 @@ const isSignInPage = (url: string) => signInPages.includes(url.split('?')[0] ?? 
 function install() {
   const url = window.location.hash.replace(/^#!?/, '')
   pages = [{ url: '/' }, { url: '/home' }]
-  if (!isSignInPage(url)) {
+  if (isSignInPage(url)) {
+    // Continue with the stored start page: the user returns from their company's sign-in, or has reloaded the page.
+    start = readStored(startKey) ?? start
+  } else {
     start = { url }
     restore(url)
-    // On a sign-in page, continue with the stored start page: the user returns from their company's sign-in, or has
-    // reloaded the page.
-  } else start = readStored(startKey) ?? start
+  }
   window.addEventListener('pagehide', () => writeStored(pagesKey, pages))
   events.on('loginComplete', () => writeStored(startKey, null))
   // The next user of this device must not learn where the previous one was.
@@ -183,8 +188,9 @@ export const appHistory = {
   },
   /** Inserts a page into the app's history. Position -1 puts it on top, -2 just below the top. */
   insert(url: string, position: number | null = null) {
-    const at = position === null ? pages.length : position < 0 ? pages.length + position + 1 : position
-    pages.splice(at, 0, { url: withoutBang(url) })
+    const fromEnd = position !== null && position < 0
+    const index = fromEnd ? pages.length + position + 1 : (position ?? pages.length)
+    pages.splice(index, 0, { url: withoutBang(url) })
   },
 
   /**
@@ -203,10 +209,13 @@ export const appHistory = {
 
   /** Calls `close` when the user goes back while `isOpen` is true. The layer that was opened last closes first. */
   onBackWhile(isOpen: () => unknown, close: () => void) {
-    watch(isOpen, (now, _before, ended) => now && ended(appHistory.onBack(() => void close())), {
-      immediate: true,
-      flush: 'sync',
-    })
+    watch(
+      isOpen,
+      (isOpenNow, _before, onCleanup) => {
+        if (isOpenNow) onCleanup(appHistory.onBack(() => void close()))
+      },
+      { immediate: true, flush: 'sync' },
+    )
   },
 
   /**
@@ -216,19 +225,20 @@ export const appHistory = {
   goBack(): boolean | undefined {
     if (closeTopmost()) return undefined
     const current = pages.at(-1)
-    const at = pages.findLastIndex(({ url }) => url !== current?.url)
-    const previous = pages[at]
+    // Skip pages with the address of the current one.
+    const previousIndex = pages.findLastIndex(({ url }) => url !== current?.url)
+    const previous = pages[previousIndex]
     if (!current || !previous || isRoot(previous) || isRoot(current)) return false
-    const go = () => {
+    const openPrevious = () => {
       if (previous.place !== undefined) return router.go(previous.place - currentPosition())
-      pagesBelowTarget = pages.slice(0, at)
+      pagesBelowTarget = pages.slice(0, previousIndex)
       // Replace the current page: otherwise the browser's next step back would lead here again.
       void router.replace(previous.url)
     }
     // Closing a dialog with the browser's back button may also end this page. The browser is then still undoing its
     // step back, so wait until it has returned here.
-    if (returning) void returning.then(go)
-    else go()
+    if (returning) void returning.then(openPrevious)
+    else openPrevious()
     return true
   },
   /**

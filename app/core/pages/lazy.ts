@@ -17,13 +17,16 @@ export const lazyModule =
     } catch (failure) {
       const address = /https?:\S+\.js/.exec(String(failure))?.[0]
       if (!address) throw failure
-      const count = failures.get(address) ?? 0
+      const failureCount = failures.get(address) ?? 0
+      if (!failureCount) {
+        failures.set(address, 1)
+        throw failure
+      }
       try {
-        if (!count) throw failure
-        return await import(/* @vite-ignore */ `${address}?${count}`)
-      } catch (latest) {
-        failures.set(address, count + 1)
-        throw latest
+        return await import(/* @vite-ignore */ `${address}?${failureCount}`)
+      } catch (latestFailure) {
+        failures.set(address, failureCount + 1)
+        throw latestFailure
       }
     }
   }

@@ -36,6 +36,7 @@ function findElement({ name, at }: { name: string; at: number }) {
   return found[at] ?? found[0]
 }
 
+/** Focuses an element. Returns false if there is none. */
 const focus = (element?: HTMLElement | null) => {
   element?.focus({ preventScroll: true })
   return Boolean(element)
@@ -59,13 +60,20 @@ function focusHeadline() {
  */
 export const hasOwnFocus = () => Boolean(document.activeElement?.closest('main, [role="dialog"], [role="search"]'))
 
+/**
+ * Moves the focus to the headline of a new page. After "back", `opener` is the element that had opened the other page:
+ * it gets the focus, even if its list appears later.
+ */
 async function announcePage(opener?: { name: string; at: number }) {
   await afterPaint()
-  if (hasOwnFocus() || (opener && focus(findElement(opener)))) return
+  if (hasOwnFocus()) return
+  if (opener && focus(findElement(opener))) return
   const headline = focusHeadline()
   if (!opener) return
+
   const watcher = new MutationObserver(() => {
-    if (document.activeElement !== headline || focus(findElement(opener))) watcher.disconnect()
+    const hasUserMovedFocus = document.activeElement !== headline
+    if (hasUserMovedFocus || focus(findElement(opener))) watcher.disconnect()
   })
   watcher.observe(document.body, { childList: true, subtree: true })
   setTimeout(() => watcher.disconnect(), maxListWaitMs)

@@ -25,8 +25,10 @@ const isLocked = (quorl: QuorlRecord, lock?: Lock | 'external') =>
 
 /** Whether the hotel has enabled a product and the user has access to it. */
 function isAvailable(quorl: QuorlRecord, product: string): boolean {
+  if (!quorl.products.includes(product)) return false
   const isTool = quorl.tmTools.some(tool => tool.productName === product)
-  return quorl.products.includes(product) && !isLocked(quorl, isTool ? areas.tool.lock : productLocks.get(product))
+  const lock = isTool ? areas.tool.lock : productLocks.get(product)
+  return !isLocked(quorl, lock)
 }
 
 /** Hides the maintenance of machines ("ppm") from users without any permission for it. */
@@ -34,17 +36,18 @@ const canSeeModule = ({ ID }: QuorlRecord, module: ModuleKey) =>
   module !== areas.ppm.module || Object.keys(rights.of(ID)?.ppm ?? {}).length > 0
 
 function isInSystemGroup(name: string, person: { ID: Id }, quorlOrID?: QuorlRecord | Id): boolean {
-  const quorl = typeof quorlOrID === 'object' ? quorlOrID : quorlOrID && quorls.get()?.[quorlOrID]
+  const quorl = typeof quorlOrID === 'object' ? quorlOrID : quorls.get()?.[quorlOrID ?? '']
+  if (!quorl) return false
   // Only system groups have `isPublic` 0. A hotel may have another group with the same name.
-  const group = quorl && Object.values(quorl.groups).find(one => one.name === name && Number(one.isPublic) === 0)
-  return Boolean(group && quorls.getGroup2Users(group.ID).some(id => sameId(id, person.ID)))
+  const systemGroup = Object.values(quorl.groups).find(group => group.name === name && Number(group.isPublic) === 0)
+  if (!systemGroup) return false
+  return quorls.getGroup2Users(systemGroup.ID).some(userID => sameId(userID, person.ID))
 }
 
 const sortedQuorls = computed((): QuorlRecord[] => {
-  const first = currentGlobals.value?.ID
-  return quorls
-    .getArray()
-    .sort((a, b) => Number(sameId(b.ID, first)) - Number(sameId(a.ID, first)) || lang.compare(a.name, b.name))
+  const currentID = currentGlobals.value?.ID
+  const isCurrent = ({ ID }: QuorlRecord) => Number(sameId(ID, currentID))
+  return quorls.getArray().sort((a, b) => isCurrent(b) - isCurrent(a) || lang.compare(a.name, b.name))
 })
 
 /** The hotels of the signed-in user, what they offer, and who administers them. */
@@ -55,13 +58,16 @@ export const membership = {
   /** The modules that are available to the user in at least one hotel. */
   getModules(): ModuleKey[] {
     const activeQuorls = quorls.getArray().filter(quorl => ownEntry(quorl)?.isActivated)
-    return possibleModules.filter(module =>
-      activeQuorls.some(quorl => isAvailable(quorl, module) && canSeeModule(quorl, module)),
-    )
+    const isOffered = (module: ModuleKey) =>
+      activeQuorls.some(quorl => isAvailable(quorl, module) && canSeeModule(quorl, module))
+    return possibleModules.filter(isOffered)
   },
+  /** Whether a product is available to the user in a hotel or, without `quorlID`, in any of their hotels. */
   hasProduct(product: string, quorlID?: Id): boolean {
-    const requestedQuorl = quorlID && quorls.get()?.[quorlID]
-    if (quorlID) return Boolean(requestedQuorl && isAvailable(requestedQuorl, product))
+    if (quorlID) {
+      const quorl = quorls.get()?.[quorlID]
+      return quorl !== undefined && isAvailable(quorl, product)
+    }
     return quorls.getArray().some(quorl => ownEntry(quorl)?.isActivated && isAvailable(quorl, product))
   },
   /** Whether the user is locked out of an area in the given hotel or, without `quorlID`, in all of their hotels. */

@@ -53,50 +53,58 @@ export function jsonToRecipients(
   json: (RecipientsJson & { groups?: Id[] }) | null | undefined,
   { onlyActive = false }: JsonOptions = {},
 ): SelectedEntry[] {
-  const groups = (json?.groups ?? json?.group ?? []).flatMap(id => quorls.getGroup(id) ?? [])
-  const users = (json?.user ?? []).flatMap(id => quorls.getUser(id) ?? [])
-  return [
-    ...groups.filter(one => !isDeleted(one)).map(({ ID, name }) => ({ type: 'group' as const, ID, name })),
-    ...users
-      .filter(one => !onlyActive || people.isActive(one))
-      .map(({ ID, name }) => ({ type: 'user' as const, ID, name })),
-  ]
+  const groupIDs = json?.groups ?? json?.group ?? []
+  const knownGroups = groupIDs.map(ID => quorls.getGroup(ID)).filter(group => group !== null)
+  const groups = knownGroups.filter(group => !isDeleted(group))
+
+  const userIDs = json?.user ?? []
+  const knownUsers = userIDs.map(ID => quorls.getUser(ID)).filter(user => user !== null)
+  const users = onlyActive ? knownUsers.filter(people.isActive) : knownUsers
+  return [...groups.map(toGroupItem), ...users.map(toUserItem)]
 }
+
+const toGroupItem = ({ ID, name }: { ID: Id; name: string }): SelectedEntry => ({ type: 'group', ID, name })
+const toUserItem = ({ ID, name }: { ID: Id; name: string }): SelectedEntry => ({ type: 'user', ID, name })
 
 /**
  * Like `jsonToRecipients()`, for forms: keeps users and groups that the directory lacks, so that saving the form
  * doesn't remove them. The device may not know them yet, or the signed-in user may have no access to the member list.
  */
 export function recipientItems({ user = [], group = [] }: RecipientsJson = {}): SelectedEntry[] {
-  const unknown = lang.t('Unknown', 'tasks')
-  const groups = group.map(ID => quorls.getGroup(ID) ?? { ID, name: unknown, isPublic: 1 as const })
-  return [
-    ...groups.filter(one => !isDeleted(one)).map(({ ID, name }) => ({ type: 'group' as const, ID, name })),
-    ...user.map(ID => ({ type: 'user' as const, ID, name: people.fromName(ID) || unknown })),
-  ]
+  const unknownName = lang.t('Unknown', 'tasks')
+  const groups = group.map(ID => quorls.getGroup(ID) ?? { ID, name: unknownName, isPublic: 1 as const })
+  const existingGroups = groups.filter(one => !isDeleted(one))
+  const users = user.map(ID => ({ ID, name: people.fromName(ID) || unknownName }))
+  return [...existingGroups.map(toGroupItem), ...users.map(toUserItem)]
 }
 
 /** Whether the user is among the recipients, individually or as a member of a group. */
 export const userIsInRecipients = (userID: Id, items: TagInputItem[]) =>
-  items.some(
-    ({ type, ID }) =>
-      (type === 'user' && sameId(ID, userID)) ||
-      (type === 'group' && quorls.getGroup2Users(ID).some(id => sameId(id, userID))),
-  )
+  items.some(({ type, ID }) => {
+    if (type === 'user') return sameId(ID, userID)
+    return type === 'group' && quorls.getGroup2Users(ID).some(memberID => sameId(memberID, userID))
+  })
 
 /**
  * Counts the external users among the recipients; a member of two groups counts twice. Skips groups whose external
  * users are all locked out by one of the `exclusionStates`.
  */
 export function computeExternalUsers(items: TagInputItem[], exclusionStates: string[] = []): number {
-  return items.reduce((sum, { type, ID }) => {
-    if (type === 'user') return sum + Number(people.getIsExternal(ID))
-    const group = type === 'group' && quorls.getGroup(ID)
-    if (!group) return sum
-    const isLocked = exclusionStates.some(state => {
-      const count = group.userStatesCount[state]
-      return count && count === group.externalUserCount
-    })
-    return isLocked ? sum : sum + group.externalUserCount
-  }, 0)
+  let count = 0
+  for (const { type, ID } of items) {
+    if (type === 'user') {
+      count += Number(people.getIsExternal(ID))
+    } else if (type === 'group') {
+      const group = quorls.getGroup(ID)
+      if (group && !areAllLockedOut(group, exclusionStates)) count += group.externalUserCount
+    }
+  }
+  return count
 }
+
+/** Whether all external users of a group are locked out. Only external users have such states. */
+const areAllLockedOut = ({ userStatesCount, externalUserCount }: GroupRecord, exclusionStates: string[]) =>
+  exclusionStates.some(state => {
+    const lockedCount = userStatesCount[state]
+    return lockedCount && lockedCount === externalUserCount
+  })

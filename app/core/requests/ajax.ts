@@ -34,28 +34,35 @@ const session = { SI: null as string | null, XSRF: '', quorl: undefined as Id | 
 let responseCache = localStorageCache()
 const interceptors: Interceptor[] = []
 
-function requestHeaders({ quorlID = session.quorl }: AjaxConfig): Record<string, string> {
-  const set: Record<string, string> = { 'X-Stavora-App': String(appVersion) }
-  if (session.SI) set['X-Si'] = session.SI
-  if (session.XSRF) set['X-XSRF-TOKEN'] = session.XSRF
-  if (quorlID !== undefined) set['X-Quorl'] = String(quorlID)
-  return set
+function requestHeaders({ key, config }: SentRequest): Record<string, string> {
+  const { quorlID = session.quorl } = config
+  const headers: Record<string, string> = { 'X-Stavora-App': String(appVersion) }
+  if (session.SI) headers['X-Si'] = session.SI
+  if (session.XSRF) headers['X-XSRF-TOKEN'] = session.XSRF
+  if (quorlID !== undefined) headers['X-Quorl'] = String(quorlID)
+  if (key) {
+    headers['X-Request-Key'] = key
+    // The request may have been queued on this device: from the time of this attempt, the server knows for how long.
+    headers['X-Request-Time'] = String(Math.round(Date.now() / 1000))
+  }
+  return headers
 }
 
 /**
  * Headers for a request with an idempotency key. It may have been queued on this device: from the time of this attempt,
  * the server knows for how long.
  */
-const idempotencyHeaders = (key: string) => ({
-  'X-Request-Key': key,
-  'X-Request-Time': String(Math.round(Date.now() / 1000)),
-})
 
 /** Returns the URL of a request. `path` may begin with a slash. */
 export function serverAddress(path: string, params: AjaxConfig['params'] = {}): string {
-  const definedParams = Object.entries(params).filter(([, value]) => value !== undefined && value !== null)
-  const query = new URLSearchParams(definedParams.map(([key, value]) => [key, String(value)])).toString()
-  return apiBase + path.replace(/^\//, '') + (query && (path.includes('?') ? '&' : '?') + query)
+  const definedParams = new URLSearchParams()
+  for (const [name, value] of Object.entries(params)) {
+    if (value !== undefined && value !== null) definedParams.set(name, String(value))
+  }
+  const address = apiBase + path.replace(/^\//, '')
+  const query = definedParams.toString()
+  if (!query) return address
+  return address + (path.includes('?') ? '&' : '?') + query
 }
 
 /**
@@ -65,56 +72,71 @@ export function serverAddress(path: string, params: AjaxConfig['params'] = {}): 
 const isFromApi = ({ headers }: Response) =>
   headers.has('Content-Disposition') || /json|text\/(plain|css)/.test(headers.get('Content-Type') ?? '')
 
+/** Sends a request once. Rejects if there is no response from our server, or if it has an error status. */
 async function fetchResponse(request: SentRequest): Promise<HttpResponse> {
   const { body, config } = request
-  const address = serverAddress(request.path, config.params)
   const wasOffline = !navigator.onLine
   let isAborted = false
   const aborted = config.abortWhen?.then(() => (isAborted = true))
-  const { signal, moved, answers, end } = requestTimeout(aborted, config.timeoutMs)
-  const sent = { ...requestHeaders(config), ...(request.key && idempotencyHeaders(request.key)) }
+  const timeout = requestTimeout(aborted, config.timeoutMs)
+  const headers = requestHeaders(request)
   request.SI = session.SI
   request.sentAt = performance.now()
-  const json = body instanceof FormData ? undefined : (request.json ??= JSON.stringify(body))
+  if (!(body instanceof FormData)) request.json ??= JSON.stringify(body)
   try {
-    const response =
-      body instanceof FormData
-        ? await sendForm(address, { headers: sent, body, signal, moved, progress: config.progress })
-        : await fetch(address, {
-            method: request.method,
-            headers: json === undefined ? sent : { ...sent, 'Content-Type': 'application/json' },
-            body: json,
-            signal,
-            keepalive: config.keepalive,
-          })
-    answers(response.headers.has('Content-Disposition'))
+    const response = await transfer(request, headers, timeout)
+    timeout.answers(response.headers.has('Content-Disposition'))
     if (response.ok && !isFromApi(response)) throw new TypeError('Not our server')
     const file = await responseFile(response)
     const text = file ? '' : await response.text()
     setOnline(!isNoResponse(response.status))
-    const { status, headers: answered } = response
-    let data: unknown = file
-    const parsedResponse: HttpResponse = {
-      status,
-      text,
-      headers: answered,
-      request,
-      // The body is parsed on demand: if a long list hasn't changed, only its text is needed.
-      get data() {
-        return (data ??= readJson(text) ?? text)
-      },
-    }
-    if (response.ok) return parsedResponse
-    throw new RequestError(parsedResponse)
+    const parsedResponse = toHttpResponse(request, response, text, file)
+    if (!response.ok) throw new RequestError(parsedResponse)
+    return parsedResponse
   } catch (error) {
     if (error instanceof RequestError) throw error
     if (!isAborted) setOnline(false)
     throw new RequestError({ status: 0, data: undefined, request }, wasOffline ? 'notSent' : 'unknown')
   } finally {
-    end()
+    timeout.end()
   }
 }
 
+/** Sends a request with its files or its JSON. */
+function transfer(
+  { method, path, body, json, config }: SentRequest,
+  headers: Record<string, string>,
+  { signal, moved }: ReturnType<typeof requestTimeout>,
+): Promise<Response> {
+  const address = serverAddress(path, config.params)
+  if (body instanceof FormData) {
+    return sendForm(address, { headers, body, signal, moved, progress: config.progress })
+  }
+  const jsonHeaders = { ...headers, 'Content-Type': 'application/json' }
+  return fetch(address, {
+    method,
+    headers: json === undefined ? headers : jsonHeaders,
+    body: json,
+    signal,
+    keepalive: config.keepalive,
+  })
+}
+
+function toHttpResponse(request: SentRequest, { status, headers }: Response, text: string, file?: File): HttpResponse {
+  let data: unknown = file
+  return {
+    status,
+    text,
+    headers,
+    request,
+    // The body is parsed on demand: if a long list hasn't changed, only its text is needed.
+    get data() {
+      return (data ??= readJson(text) ?? text)
+    },
+  }
+}
+
+/** Sends a request, and lets the interceptors handle the response or the error first. */
 async function send(request: SentRequest): Promise<HttpResponse> {
   try {
     const response = await fetchResponse(request)
@@ -173,12 +195,11 @@ class AjaxRequest {
     changingRequests++
     if (!this.config.quiet) busy.value++
     try {
-      return requireSuccess<T>(
-        await retryUntilAnswered(() => send(request), {
-          isOver: () => session.UID !== UID,
-          isKept: Boolean(options.key),
-        }),
-      )
+      const response = await retryUntilAnswered(() => send(request), {
+        isOver: () => session.UID !== UID,
+        isKept: Boolean(options.key),
+      })
+      return requireSuccess<T>(response)
     } finally {
       changingRequests--
       if (!this.config.quiet) busy.value--
@@ -223,42 +244,54 @@ class AjaxRequest {
     }
   }
 
+  /**
+   * Returns the cached response with that of the server. Short texts are read from localStorage at once, large ones from
+   * another store, which takes a moment.
+   */
   private cached<T>(method: string, body: unknown, storedAs: unknown): CachedResponse<T> {
+    const { UID } = session
     const key = this.cacheKey(storedAs)
     // Use the cache of the current user, even if another user is signed in when the response arrives.
-    const store = responseCache
-    let text = store.getText(key)
-    let stored = readJson<T>(text)
+    const cache = responseCache
+    let cachedText = cache.getText(key)
+    let cachedData = readJson<T>(cachedText)
     async function findLargeText() {
-      text = (await store.getLargeText(key)) ?? null
-      stored = readJson<T>(text)
+      cachedText = (await cache.getLargeText(key)) ?? null
+      cachedData = readJson<T>(cachedText)
     }
-    const searchingLargeText = stored ? undefined : findLargeText()
-    const read = async () => {
+    const searchingLargeText = cachedData ? undefined : findLargeText()
+
+    const request = async () => {
       const freshResponse = await this.reply(method, body)
       // Wait for the search on the device. If it finds the same response, there is no need to parse and store it again.
       await searchingLargeText
       // Returning the same object tells the caller that nothing has changed.
-      if (stored && freshResponse.text === text) return stored
-      const fresh = requireSuccess<T>(freshResponse)
-      store.setTextLater(key, freshResponse.text)
-      return fresh
+      if (cachedData && freshResponse.text === cachedText) return cachedData
+      const freshData = requireSuccess<T>(freshResponse)
+      cache.setTextLater(key, freshResponse.text)
+      return freshData
     }
-    const { UID } = session
-    async function readWhenIdle() {
+    async function requestWhenIdle() {
       await searchingLargeText
-      return stored ? new Promise<T>(done => whenIdle(() => session.UID === UID && done(read()))) : read()
+      if (!cachedData) return request()
+      return new Promise<T>(resolve => {
+        void whenIdle(() => {
+          // Don't request anything after the user has signed out.
+          if (session.UID === UID) resolve(request())
+        })
+      })
     }
-    const fresh = this.config.canWait ? readWhenIdle() : read()
+    const fresh = this.config.canWait ? requestWhenIdle() : request()
     // A caller that only uses the cached response doesn't handle this promise.
     fresh.catch(() => undefined)
+
     async function firstResponse() {
       await searchingLargeText
-      if (stored) response.fresh = fresh
-      return stored ?? fresh
+      if (cachedData) response.fresh = fresh
+      return cachedData ?? fresh
     }
     const response: CachedResponse<T> = firstResponse()
-    if (stored) response.stored = stored
+    if (cachedData) response.stored = cachedData
     return response
   }
 }
@@ -282,12 +315,10 @@ export const ajax = Object.assign((path: string, config?: AjaxConfig) => new Aja
   /** Returns the URL of an image that the server resizes to these dimensions. */
   fitImage(file: string, width?: number, height?: number, border?: boolean): string {
     const ratio = window.devicePixelRatio || 1
-    return [
-      `${apiBase}components/default/ressourceServer/fitImage.php?`,
-      width ? `width=${Math.round(width * ratio)}` : '',
-      height ? `&height=${Math.round(height * ratio)}` : '',
-      border === false ? '&border=0' : '',
-      `&cut=1&zoom=1&file=${file.replace('?', '&')}`,
-    ].join('')
+    let address = `${apiBase}components/default/ressourceServer/fitImage.php?`
+    if (width) address += `width=${Math.round(width * ratio)}`
+    if (height) address += `&height=${Math.round(height * ratio)}`
+    if (border === false) address += '&border=0'
+    return `${address}&cut=1&zoom=1&file=${file.replace('?', '&')}`
   },
 })

@@ -32,10 +32,11 @@ export const isUnsent = (failure: unknown) => failure instanceof RequestError &&
 export const isNetworkError = (failure: unknown) => failure instanceof RequestError && failure.outcome !== 'refused'
 
 /** Whether the error is temporary or concerns the session: the same request may succeed later. */
-export const isTemporary = (failure: unknown) =>
-  failure instanceof RequestError &&
-  ([401, 408, 429, 507].includes(failure.status) ||
-    /^(no user|IP not allowed|invalidTicket)/.test(String(errorBody(failure).error)))
+export function isTemporary(failure: unknown): boolean {
+  if (!(failure instanceof RequestError)) return false
+  if ([401, 408, 429, 507].includes(failure.status)) return true
+  return /^(no user|IP not allowed|invalidTicket)/.test(String(errorBody(failure).error))
+}
 
 const noAccessKey = 'Read accesss denied'
 
@@ -54,8 +55,10 @@ export function errorReasons(failure: unknown): Reason[] {
   if (typeof failure === 'string') return [{ key: failure }]
   if (failure instanceof RequestError && failure.status >= 500 && !isDiskFull(failure.status)) return []
   const { errors, error, error_msg, reason } = errorBody(failure)
-  const [reasons = []] = [errors, error, error_msg, reason].map(one => [one || []].flat()).filter(list => list.length)
-  return (reasons as (string | Reason)[]).map(one => (typeof one === 'string' ? { key: one } : one))
+  // Each endpoint uses one of these fields, with a single reason or a list.
+  const toList = (field: unknown) => [field || []].flat() as (string | Reason)[]
+  const reasons = [errors, error, error_msg, reason].map(toList).find(list => list.length) ?? []
+  return reasons.map(one => (typeof one === 'string' ? { key: one } : one))
 }
 
 export const lockedNetworkText = () =>
@@ -74,15 +77,14 @@ function translateReason({ key, data }: Reason): string {
 
 /** Returns the error message for the user. `failure` is a failed request, or a text of the app itself. */
 export function errorText(failure: unknown): string {
-  if (isNetworkError(failure)) {
-    return isUnsent(failure)
-      ? lang.t('No Internet Connection (offline mode)', 'errorHandler')
-      : lang.t('No answer yet. Please check your internet connection.', 'errorHandler')
-  }
-  const reasonTexts = errorReasons(failure).map(translateReason)
+  if (isUnsent(failure)) return lang.t('No Internet Connection (offline mode)', 'errorHandler')
+  if (isNetworkError(failure)) return lang.t('No answer yet. Please check your internet connection.', 'errorHandler')
+
+  const reasonsText = errorReasons(failure).map(translateReason).join(' ')
+  const statusText = failure instanceof RequestError && statusTexts[failure.status]?.()
   const text =
-    reasonTexts.join(' ') ||
-    (failure instanceof RequestError && statusTexts[failure.status]?.()) ||
+    reasonsText ||
+    statusText ||
     lang.t('Sorry, an unexpected error occured. Please try again or inform the support team.', 'errorHandler')
   const { hash } = errorBody(failure)
   return hash ? `${text} Hash: ${hash}` : text

@@ -28,9 +28,11 @@ export function whenOnlineAgain(step: () => unknown) {
   let nextRunAt: number | undefined
   function run() {
     nextRunAt = undefined
-    retryDelayMs = step() ? Math.min(Math.max(retryDelayMs * 2, minRetryDelayMs), maxRetryDelayMs) : minRetryDelayMs
+    const hadWork = step()
+    const doubledDelayMs = Math.max(retryDelayMs * 2, minRetryDelayMs)
+    retryDelayMs = hadWork ? Math.min(doubledDelayMs, maxRetryDelayMs) : minRetryDelayMs
   }
-  return watch(isOnline, (online, _before, ended) => {
+  return watch(isOnline, (online, _before, onCleanup) => {
     const now = performance.now()
     if (!online) {
       offlineSince = now
@@ -38,10 +40,11 @@ export function whenOnlineAgain(step: () => unknown) {
       return
     }
     if (now - offlineSince > longOfflineMs) retryDelayMs = nextRunAt = 0
-    const wait = (nextRunAt ?? 0) - now
-    if (wait <= 0) return run()
-    const timer = setTimeout(run, wait)
-    ended(() => clearTimeout(timer))
+    const waitMs = (nextRunAt ?? 0) - now
+    if (waitMs <= 0) return run()
+    const timer = setTimeout(run, waitMs)
+    // Don't run if the connection is lost again before.
+    onCleanup(() => clearTimeout(timer))
   })
 }
 

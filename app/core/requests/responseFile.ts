@@ -1,8 +1,11 @@
 /** Returns the file name of a Content-Disposition header. Names with non-ASCII characters are encoded. */
 export function fileName(disposition: string): string {
-  const [, encoded] = /filename\*=UTF-8''([^;]+)/i.exec(disposition) ?? []
-  const [, quoted, bare] = /filename=(?:"([^"]*)"|([^;]+))/i.exec(disposition) ?? []
-  return encoded ? decodeURIComponent(encoded) : (quoted ?? bare?.trim() ?? '')
+  // filename*=UTF-8''K%C3%BCche.pdf
+  const [, encodedName] = /filename\*=UTF-8''([^;]+)/i.exec(disposition) ?? []
+  if (encodedName) return decodeURIComponent(encodedName)
+  // filename="kitchen 1.pdf" or filename=kitchen.pdf
+  const [, quotedName, plainName] = /filename=(?:"([^"]*)"|([^;]+))/i.exec(disposition) ?? []
+  return quotedName ?? plainName?.trim() ?? ''
 }
 
 /** Returns the file if the response is a download, otherwise undefined. */

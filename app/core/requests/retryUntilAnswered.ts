@@ -34,7 +34,8 @@ export async function retryUntilAnswered<T>(
     isSlow = true
     slowChanges.value++
   }, slowResponseMs)
-  let wasSent = false
+  /** Whether the server may have carried out the request, although there was no response. */
+  let mayBeDone = false
   let retryNow = () => {}
   const stop = whenOnlineAgain(() => {
     retryNow()
@@ -46,8 +47,9 @@ export async function retryUntilAnswered<T>(
         return await attempt()
       } catch (failure) {
         const { outcome } = failure as RequestError
-        wasSent ||= outcome === 'unknown'
-        if (!wasSent || (outcome !== 'unknown' && outcome !== 'notSent') || isOver()) throw failure
+        if (outcome === 'unknown') mayBeDone = true
+        const isAnswered = outcome !== 'unknown' && outcome !== 'notSent'
+        if (!mayBeDone || isAnswered || isOver()) throw failure
       }
       await new Promise<void>(done => {
         retryNow = done

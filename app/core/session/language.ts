@@ -56,10 +56,11 @@ export const language = {
     language.initLanguage(user)
   },
   async updateCurrentLanguage() {
-    const available = candidates.filter(one => catalogLoader.ids.includes(one.l))
-    const best = available.reduce<LanguageCandidate | undefined>((a, b) => (a && a.p >= b.p ? a : b), undefined)
+    const availableLanguages = candidates.filter(({ l }) => catalogLoader.ids.includes(l))
+    const [best] = availableLanguages.sort((a, b) => b.p - a.p)
     if (!best || best.l === requestedID) return
-    const id = (requestedID = best.l)
+    const id = best.l
+    requestedID = id
     if (await catalogLoader.set(id)) {
       document.documentElement.lang = languageTag(id)
       events.emit('language_changed', { id })

@@ -54,14 +54,27 @@ function watchOtherTabs() {
   window.addEventListener('storage', ({ key, newValue }) => {
     if (key !== 'message' || !newValue) return
     const message = JSON.parse(newValue) as { command?: string; user?: SessionUser; names?: string[] }
-    if (message.command === 'cacheUpdated') return events.emit('cacheUpdated', { names: message.names ?? [] })
-    if (message.command === 'stepTaken') return events.emit('importantSettingsComplete')
-    if (message.command !== 'login' || !message.user?.ID) return
-    const ownID = user.get()?.ID
-    // If this tab still shows the login page, continue with the session of the other tab.
-    if (!ownID && ['/', '/login'].includes(router.currentRoute.value.path)) return user.reload()
-    if (ownID && !sameId(message.user.ID, ownID)) events.emit('userChanged', { other: message.user })
+    switch (message.command) {
+      case 'cacheUpdated':
+        events.emit('cacheUpdated', { names: message.names ?? [] })
+        break
+      case 'stepTaken':
+        events.emit('importantSettingsComplete')
+        break
+      case 'login':
+        if (message.user?.ID) handleLoginInOtherTab(message.user)
+    }
   })
+}
+
+function handleLoginInOtherTab(signedInUser: SessionUser) {
+  const ownID = user.get()?.ID
+  if (ownID) {
+    if (!sameId(signedInUser.ID, ownID)) events.emit('userChanged', { other: signedInUser })
+    return
+  }
+  // If this tab still shows the login page, continue with the session of the other tab.
+  if (['/', '/login'].includes(router.currentRoute.value.path)) user.reload()
 }
 
 /** Sends a request once a day, so that the server knows which build of the app is running. */

@@ -95,6 +95,40 @@ let stepInProgress: Promise<void> | undefined
 /** The required step that is shown over the current page, because the user was already signed in. */
 const overlaidStep = shallowRef<RequiredStep>()
 
+/**
+ * Continues with the session that another tab has stored. Returns false if it belongs to another user: then other parts
+ * of the app end this page.
+ */
+function continueWithOtherTab(currentUser: SessionUser, storedUser: SessionUser, session: SessionSettings): boolean {
+  if (!sameId(storedUser.ID, currentUser.ID)) {
+    events.emit('userChanged', { other: storedUser })
+    return false
+  }
+  user.setAuth(session.sessionID ?? '', storedUser, true, session.xsrf_token)
+  user.update(storedUser)
+  return true
+}
+
+/** Ends the session on this device, and reloads the page with the login. */
+function returnToLogin(currentUser: SessionUser | null | undefined) {
+  const userID = ajax.getUID()
+  // Without a user, the page is already on its way to the login, so its URL isn't the one to return to.
+  if (!userID) return
+  const cleanedUp = cleanUpSession()
+  user.clearAuth()
+  events.emit('loginFailed', { reason: sessionEnded })
+  void cleanedUp
+    .then(() => deleteCachedResponses(String(userID)))
+    .finally(() => {
+      // After the login, return to the current page, since the user may have opened another one in the meantime. If the
+      // first page isn't loaded yet, keep its URL.
+      const isPageLoaded = currentUser && router.currentRoute.value.matched.length
+      appHistory.setStartupUrl(isPageLoaded ? currentUrl() : appHistory.getStartupUrl(), userID)
+      user.reload(`?error=${encodeURIComponent(sessionEnded)}`)
+    })
+}
+
+/** Shows a required step until the user has completed it. */
 async function completeStep(info: RequiredStep) {
   const isCompleted = new Promise<void>(done => void events.once('importantSettingsComplete', () => done()))
   if (loggedIn.value) {
@@ -255,34 +289,18 @@ export const user = {
    * Handles a session that the server no longer knows. Usually this reloads the page. But if the page shows entries,
    * and the same user has signed in again in another tab, it continues with that session and returns true.
    */
-  endSession(ended: string | null = null): boolean {
+  endSession(endedSessionID: string | null = null): boolean {
     // Several requests may fail because the same session has ended. The first one has already replaced it.
-    if (ajax.getSI() && ajax.getSI() !== ended) return true
+    const currentSessionID = ajax.getSI()
+    if (currentSessionID && currentSessionID !== endedSessionID) return true
+
     const currentUser = current.value
-    const { user: next, sessionID = '', xsrf_token } = user.getSettings()
-    if (currentUser && next && !user.isStored()) {
-      const isSame = sameId(next.ID, currentUser.ID)
-      if (isSame) {
-        user.setAuth(sessionID, next, true, xsrf_token)
-        user.update(next)
-      } else events.emit('userChanged', { other: next })
-      return isSame
+    const storedSession = user.getSettings()
+    const { user: storedUser } = storedSession
+    if (currentUser && storedUser && !user.isStored()) {
+      return continueWithOtherTab(currentUser, storedUser, storedSession)
     }
-    const userID = ajax.getUID()
-    // Without a user, the page is already on its way to the login, so its URL isn't the one to return to.
-    if (!userID) return false
-    const cleanedUp = cleanUpSession()
-    user.clearAuth()
-    events.emit('loginFailed', { reason: sessionEnded })
-    void cleanedUp
-      .then(() => deleteCachedResponses(String(userID)))
-      .finally(() => {
-        // After the login, return to the current page, since the user may have opened another one in the meantime. If
-        // the first page isn't loaded yet, keep its URL.
-        const isThere = currentUser && router.currentRoute.value.matched.length
-        appHistory.setStartupUrl(isThere ? currentUrl() : appHistory.getStartupUrl(), userID)
-        user.reload(`?error=${encodeURIComponent(sessionEnded)}`)
-      })
+    returnToLogin(currentUser)
     return false
   },
   /**

@@ -104,25 +104,30 @@ const isOldEntry = (text: string) => Number(/"askedAt":(\d+)}$/.exec(text)?.[1])
 const usedKeys = new Set<string>()
 
 /**
- * Makes space by removing cached responses, the least needed first: later pages of lists, old entries, what wasn't used
- * since the app started, and then the rest. Restores all of them if the new text doesn't fit even then.
+ * Makes space by removing cached responses, the least needed first. Restores all of them if the new text doesn't fit
+ * even then.
  */
 function writeAfterFreeingSpace(storage: Storage, key: string, text: string) {
   const keptKeys = new Set([...getProtected(), protectedKey, key])
   const removableKeys = keysOf(storage).filter(other => !keptKeys.has(other) && !isOfflineEssential(other))
-  const dropped: [string, string][] = []
-  const groups: [string, string][][] = [[], [], [], []]
-  for (const other of removableKeys) {
-    const otherText = storage.getItem(other) ?? ''
-    groups[isLaterPage(other) ? 0 : isOldEntry(otherText) ? 1 : usedKeys.has(other) ? 3 : 2]!.push([other, otherText])
+  const groups: [key: string, text: string][][] = [[], [], [], []]
+  for (const removableKey of removableKeys) {
+    const removableText = storage.getItem(removableKey) ?? ''
+    groups[removalGroup(removableKey, removableText)]!.push([removableKey, removableText])
   }
   for (const group of groups) {
-    dropped.push(...group)
-    for (const [other] of group) storage.removeItem(other)
+    for (const [removableKey] of group) storage.removeItem(removableKey)
     if (write(key, text)) return
   }
   tooLargeTexts.set(key, text.length)
-  for (const [other, otherText] of dropped) write(other, otherText)
+  for (const [removedKey, removedText] of groups.flat()) write(removedKey, removedText)
+}
+
+/** Returns when a cached response is removed to make space: 0 is first, 3 last. */
+function removalGroup(key: string, text: string): 0 | 1 | 2 | 3 {
+  if (isLaterPage(key)) return 0
+  if (isOldEntry(text)) return 1
+  return usedKeys.has(key) ? 3 : 2
 }
 
 const largeTextLength = 50_000
@@ -175,10 +180,11 @@ export function localStorageCache(prefix = ''): Store {
       writeText(prefix + key, text, protect)
     },
     setTextLater(key, text) {
-      const full = prefix + key
-      if (text.length < largeTextLength || signedOutPrefixes.has(prefix)) return store.setText(key, text)
-      if (!pendingWrites.has(full)) whenIdle(() => writePending(full))
-      pendingWrites.set(full, text)
+      const isLarge = text.length >= largeTextLength
+      if (!isLarge || signedOutPrefixes.has(prefix)) return store.setText(key, text)
+      const fullKey = prefix + key
+      if (!pendingWrites.has(fullKey)) whenIdle(() => writePending(fullKey))
+      pendingWrites.set(fullKey, text)
     },
     getLargeText: key => largeTexts.get(prefix + key),
   }
@@ -191,11 +197,15 @@ export function localStorageCache(prefix = ''): Store {
  */
 export async function deleteCachedResponses(userID: string) {
   signedOutPrefixes.add(userID)
+  // Keys begin with the user's ID. The ID 12 must not match the keys of user 123.
   const belongsToUser = (key: string) => key.startsWith(userID) && !/^\d/.test(key.slice(userID.length))
-  for (const key of pendingWrites.keys()) if (belongsToUser(key)) pendingWrites.delete(key)
+  for (const key of pendingWrites.keys()) {
+    if (belongsToUser(key)) pendingWrites.delete(key)
+  }
   const protectedKeys = getProtected()
-  for (const key of browserStorage ? keysOf(browserStorage) : [])
+  for (const key of browserStorage ? keysOf(browserStorage) : []) {
     if (belongsToUser(key) && !protectedKeys.includes(key)) browserStorage!.removeItem(key)
+  }
   await largeTexts.remove(belongsToUser)
 }
 

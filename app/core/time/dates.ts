@@ -97,8 +97,11 @@ const numberParser = (
 const yearParser = (finds: RegExp): FieldParser => ({
   finds,
   apply(fields, found) {
-    const century = found.length > 2 ? 0 : Number(found) > 70 ? 1900 : 2000
-    fields.year = century + Number(found)
+    const number = Number(found)
+    const isComplete = found.length > 2
+    // Of two digits, 71 to 99 are in the last century.
+    const century = number > 70 ? 1900 : 2000
+    fields.year = isComplete ? number : century + number
   },
 })
 
@@ -160,17 +163,25 @@ export function getDateFromFormat(text: string, pattern: string): number {
     minute: minute(now),
     second: second(now),
   }
-  let rest = text
+  let remainingText = text
   for (const token of tokensOf(pattern)) {
     const parser = parsers[token]
-    const found = parser ? parser.finds.exec(rest)?.[0] : rest.startsWith(token) ? token : undefined
+    const found = findToken(remainingText, token)
     if (found === undefined || parser?.apply(fields, found) === false) return 0
-    rest = rest.slice(found.length)
+    remainingText = remainingText.slice(found.length)
   }
-  if (rest || fields.day > getDaysInMonth(new Date(fields.year, fields.month - 1))) return 0
+  const dayExists = fields.day <= getDaysInMonth(new Date(fields.year, fields.month - 1))
+  if (remainingText || !dayExists) return 0
   if (fields.dayPeriod === 'pm' && fields.hour < 12) fields.hour += 12
   if (fields.dayPeriod === 'am' && fields.hour > 11) fields.hour -= 12
   return new Date(fields.year, fields.month - 1, fields.day, fields.hour, fields.minute, fields.second).getTime()
+}
+
+/** Returns the beginning of the text that matches a token of the pattern: a field, or characters such as ".". */
+function findToken(text: string, token: string): string | undefined {
+  const parser = parsers[token]
+  if (parser) return parser.finds.exec(text)?.[0]
+  return text.startsWith(token) ? token : undefined
 }
 
 const commonPatterns = ['y-M-d', 'MMM d, y', 'MMM d,y', 'y-MMM-d', 'd-MMM-y', 'MMM d']

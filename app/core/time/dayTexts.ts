@@ -64,19 +64,22 @@ export const daysAround: Record<number, () => string> = {
 
 /** The shortest text that still identifies the day: "Tomorrow", "Friday", "28 December". */
 export function shortDay(day: Day, today: Day): string {
-  const around = daysAround[day - today]
-  if (around) return around()
-  const away = Math.abs(day - today)
+  const nearDay = daysAround[day - today]
+  if (nearDay) return nearDay()
+  const distance = Math.abs(day - today)
+  if (distance < 7) return weekday(day)
   // Add the year only to dates that are more than 300 days away. Closer ones can't be mistaken for another year.
-  return away < 7 ? weekday(day) : dateWords(day, away > 300)
+  return dateWords(day, distance > 300)
 }
 
 /** "Monday, 28 December", or "Mon, 28 December" */
 export function weekdayAndDate(day: Day, { withYear = false, isShort = false } = {}): string {
-  if (usesCatalogNames()) {
-    return `${isShort ? lang.dayShort(weekdayOf(day) % 7) : weekday(day)}, ${dateWords(day, withYear)}`
+  if (!usesCatalogNames()) {
+    const date = withYear ? dayMonthAndYear : dayAndMonth
+    return formatDay(day, { ...date, weekday: isShort ? 'short' : 'long' })
   }
-  return formatDay(day, { ...(withYear ? dayMonthAndYear : dayAndMonth), weekday: isShort ? 'short' : 'long' })
+  const name = isShort ? lang.dayShort(weekdayOf(day) % 7) : weekday(day)
+  return `${name}, ${dateWords(day, withYear)}`
 }
 
 /** Includes the year if it isn't the current one. */

@@ -13,14 +13,19 @@ const durationFormats = new Map<string, Intl.NumberFormat>()
  * in the past.
  */
 export function relativeTime(count: number, unit: Unit): string {
+  // Languages that browsers don't support have these names in their catalog.
   const names = lang.timeSpans()?.[unit]
   if (names) {
-    const nearDay = unit === 'day' && daysAround[count]
-    return nearDay ? nearDay() : applyReplaces(names[count < 0 ? 'ago' : 'ahead'], { '%count': Math.abs(count) })
+    const nearDay = unit === 'day' ? daysAround[count] : undefined
+    if (nearDay) return nearDay()
+    return applyReplaces(count < 0 ? names.ago : names.ahead, { '%count': Math.abs(count) })
   }
   const locale = lang.locale()
   let format = relativeFormats.get(locale)
-  if (!format) relativeFormats.set(locale, (format = new Intl.RelativeTimeFormat(locale, { numeric: 'auto' })))
+  if (!format) {
+    format = new Intl.RelativeTimeFormat(locale, { numeric: 'auto' })
+    relativeFormats.set(locale, format)
+  }
   return format.format(count, unit)
 }
 

@@ -68,13 +68,15 @@ function utcName(offset: number): string {
 /** Returns the English name of the device's time zone on this date. */
 export function getLocalTimezone(
   date: Pick<Date, 'getTimezoneOffset'> = new Date(),
-  summerOffset = july(),
-  winterOffset = january(),
+  julyOffset = july(),
+  januaryOffset = january(),
 ): string {
+  const hasSummerTime = julyOffset !== januaryOffset
+  const fixedName = withoutSummerTime[januaryOffset]
+  if (!hasSummerTime && fixedName) return fixedName
   const offset = date.getTimezoneOffset()
-  const fixedName = summerOffset === winterOffset && withoutSummerTime[winterOffset]
-  const [name, otherwise = name] = names[winterOffset] ?? [utcName(offset)]
-  return fixedName || (offset === winterOffset ? name : otherwise)
+  const [januaryName, otherName = januaryName] = names[januaryOffset] ?? [utcName(offset)]
+  return offset === januaryOffset ? januaryName : otherName
 }
 
 /**
