@@ -61,36 +61,41 @@ const paintFirst: NavigationGuard = async (_to, from) => {
 const redirectManagers: NavigationGuard = async ({ query }) => {
   if (Object.keys(query).length) return true
   await rights.ready().catch(() => undefined)
-  const oversees = quorlsWithFlavour('housekeeping').some(({ ID }) =>
-    mayInQuorl('housekeeping', ID, 'manage', 'administrate'),
-  )
-  return oversees ? { path: '/housekeeping/overview', replace: true } : true
+  const quorlsWithRooms = quorlsWithFlavour('housekeeping')
+  const managesRooms = quorlsWithRooms.some(({ ID }) => mayInQuorl('housekeeping', ID, 'manage', 'administrate'))
+  return managesRooms ? { path: '/housekeeping/overview', replace: true } : true
 }
 
 /** Waits for the permissions. The overview needs to know in which hotels the user may manage rooms. */
 const needsRights: NavigationGuard = async () => void (await rights.ready().catch(() => undefined))
 
+/** Skips the login page if the last session can be restored. */
 const skipIfLoggedIn: NavigationGuard = async () => {
   if (user.isLoggedIn()) return { path: '/home', replace: true }
-  return !(await autoLogin.run()) || { path: appHistory.getStartupUrl(), replace: true }
+  const isRestored = await autoLogin.run()
+  return isRestored ? { path: appHistory.getStartupUrl(), replace: true } : true
 }
 
 /**
  * For pages that a signed-in user has to complete, such as the privacy confirmation. Other users sign in first, and
  * return to the page if it is still required.
  */
-const needsUser: NavigationGuard = () => Boolean(user.get()) || { path: '/', replace: true }
+const needsUser: NavigationGuard = () => (user.get() ? true : { path: '/', replace: true })
 
 /**
  * Signing out is a navigation, so that forms can ask about unsaved input first. This guard never resolves, because the
  * page is reloaded.
  */
-const logOut: NavigationGuard = async () => ((await user.setLoggedOut()) ? new Promise<never>(() => {}) : '/')
+const logOut: NavigationGuard = async () => {
+  const wasLoggedIn = await user.setLoggedOut()
+  return wasLoggedIn ? new Promise<never>(() => {}) : '/'
+}
 
 /** Emails and some push notifications link to the ID of a notification. Redirects to its entry. */
 const redirectToEntry: NavigationGuard = async to => {
   try {
-    const { path, query } = router.resolve((await routeOfNotification(String(to.params.actionID))) ?? '/home')
+    const entryRoute = await routeOfNotification(String(to.params.actionID))
+    const { path, query } = router.resolve(entryRoute ?? '/home')
     return { path, query, replace: true }
   } catch (failure) {
     void errorHandler.errorMessage(failure)

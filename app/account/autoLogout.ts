@@ -21,8 +21,10 @@ export function watchAutoLogout(sendAll: () => Promise<unknown>) {
   let isEnding = false
 
   async function logOutAfter(lastActivity: number) {
-    const minutes = Number(user.get()?.autoLogout ?? -1)
-    if (minutes <= 0 || Date.now() - lastActivity <= minutes * msPerMinute) return
+    const maxIdleMinutes = Number(user.get()?.autoLogout ?? -1)
+    const isEnabled = maxIdleMinutes > 0
+    const idleMs = Date.now() - lastActivity
+    if (!isEnabled || idleMs <= maxIdleMinutes * msPerMinute) return
     isEnding = true
     // Another person may hold the device by now: hide the page until the session has ended.
     const showPage = hidePage()

@@ -14,10 +14,11 @@ import type { Id } from '@api/common.ts'
  */
 export type ProfileScope = 'all' | 'app' | 'place'
 
-const rank = (userID: Id, quorlID: Id) =>
-  membership.getUserIsMainAdmin({ ID: userID }, quorlID)
-    ? 2
-    : Number(membership.getUserIsAdmin({ ID: userID }, quorlID))
+/** Returns 2 for a main administrator, 1 for another administrator, and 0 for other users. */
+function rank(userID: Id, quorlID: Id): 0 | 1 | 2 {
+  if (membership.getUserIsMainAdmin({ ID: userID }, quorlID)) return 2
+  return membership.getUserIsAdmin({ ID: userID }, quorlID) ? 1 : 0
+}
 
 /**
  * Whether the current user has a lower rank than this user. Only administrators of at least the same rank may edit an
@@ -35,7 +36,6 @@ export function profileScope(userID: Id): ProfileScope | undefined {
   if (rights.hasAccess(homeQuorlID, 'profile', 'edit')) return ranksBelow(userID, homeQuorlID) ? undefined : 'all'
   // For members whose home is another hotel, administrators can only change groups and locks here.
   const currentQuorlID = currentGlobals.value?.ID ?? ''
-  return quorls.isUserInQuorl(userID, currentQuorlID) && membership.getUserIsAdmin(user.get()!, currentQuorlID)
-    ? 'place'
-    : undefined
+  const isMemberHere = quorls.isUserInQuorl(userID, currentQuorlID)
+  return isMemberHere && membership.getUserIsAdmin(user.get()!, currentQuorlID) ? 'place' : undefined
 }

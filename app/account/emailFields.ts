@@ -16,11 +16,12 @@ interface Options {
 }
 
 /** Form fields for changing an e-mail address. */
-export const emailFields = (
+export function emailFields(
   { email }: EmailValues,
   { stored, required, disable, hint }: Options,
-): (FormField<EmailValues> | false)[] => [
-  {
+): FormField<EmailValues>[] {
+  const invalidText = lang.t('Please enter a valid e-mail address', 'user')
+  const addressField: FormField<EmailValues> = {
     name: 'email',
     type: 'email',
     autocomplete: 'email',
@@ -29,19 +30,21 @@ export const emailFields = (
     required,
     disable,
     hint,
-    check: typed => !isEmailAddress(typed) && lang.t('Please enter a valid e-mail address', 'user'),
-    reasons: {
-      'Please enter a valid e-mail address': lang.t('Please enter a valid e-mail address', 'user'),
-    },
-  },
-  email.trim() !== stored &&
-    email !== '' && {
+    check: address => !isEmailAddress(address) && invalidText,
+    reasons: { 'Please enter a valid e-mail address': invalidText },
+  }
+  const isNewAddress = email !== '' && email.trim() !== stored
+  if (!isNewAddress) return [addressField]
+  return [
+    addressField,
+    {
       name: 'emailConfirm',
       type: 'email',
       autocomplete: 'off',
       maxlength: 200,
       label: lang.t('Repeat the e-mail address', 'user'),
       required: true,
-      check: typed => typed.trim() !== email.trim() && lang.t('The e-mail addresses do not match.', 'user'),
+      check: address => address.trim() !== email.trim() && lang.t('The e-mail addresses do not match.', 'user'),
     },
-]
+  ]
+}

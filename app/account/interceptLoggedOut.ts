@@ -70,9 +70,12 @@ async function askAboutNetworkLock(body: ErrorBody): Promise<boolean> {
 
 const retryAfterNetworkLock = askOnce(askAboutNetworkLock)
 
+/** Returns a function that shows a required step. It returns false if the page of the step can't be loaded. */
 const showRequiredStep = (loadStep: () => Promise<unknown>) => async (body: ErrorBody) => {
-  if (user.isLoggedIn() && !(await loadStep().catch(() => false))) {
-    // The page for the required step can't be loaded, so let the request fail. The user's next request tries again.
+  // Before the login, the step is a page of its own, which the router loads.
+  const isLoaded = !user.isLoggedIn() || (await loadStep().catch(() => false))
+  if (!isLoaded) {
+    // Let the request fail. The user's next request tries again.
     void reportNotLoaded()
     return false
   }
@@ -93,40 +96,46 @@ const canInterrupt = ({ request }: RequestError) =>
  */
 export function interceptLoggedOut(loadStep: () => Promise<unknown>): Interceptor {
   const waitForStep = askOnce(showRequiredStep(loadStep), canInterrupt)
-  /** Don't show the page of a required step while logging out, or if it is already open. */
-  const canShowStep = () => user.get() && router.currentRoute.value.path !== '/importantSettings'
   return {
-    reply({ headers, request }) {
-      const names = headers
-        .get('x-stavora-cache-update')
-        ?.split(',')
-        .map(name => name.trim())
-      if (!names) return
-      // Tell the other tabs: the server reports outdated caches only once per session, and all tabs share the session.
-      message_broadcast({ command: 'cacheUpdated', names })
-      // In a large hotel group, spread the reloads over half an hour. Users who have just changed something see it
-      // immediately.
-      const delay = request.key || quorls.getTotalUsers() < largeGroupUsers ? 0 : Math.random() * maxReloadDelayMs
-      const emitUpdate = () => events.emit('cacheUpdated', { names })
-      if (delay) setTimeout(emitUpdate, delay)
-      else emitUpdate()
-    },
+    reply: announceOutdatedCaches,
 
     failure(failure, resend) {
       const body = (failure.data ?? {}) as ErrorBody
       const error = String(body.error ?? '')
-      if (failure.status === 400 && error.startsWith('no user')) {
-        if (!user.get()) return undefined
-        if (user.endSession(failure.request.SI)) return resend()
-        // The page is being redirected to the login. Return a promise that never settles, so that no error is shown.
-        return ajax.getUID() ? undefined : new Promise<never>(() => {})
-      }
+      if (failure.status === 400 && error.startsWith('no user')) return handleEndedSession(failure, resend)
       if (failure.status === 403 && error.startsWith('IP not allowed')) {
         const isQuiet = router.currentRoute.value.path === '/home' || failure.request.path.includes('api/partner')
         return isQuiet ? undefined : retryAfterNetworkLock(failure, body, resend)
       }
-      const isStep = body.reason === 'importantSettings required' || body.reason === 'reconfirmPrivacy'
-      return failure.status === 401 && isStep && canShowStep() ? waitForStep(failure, body, resend) : undefined
+      const requiresStep = body.reason === 'importantSettings required' || body.reason === 'reconfirmPrivacy'
+      if (failure.status === 401 && requiresStep && canShowStep()) return waitForStep(failure, body, resend)
+      return undefined
     },
   }
+}
+
+/** Whether the page of a required step can open now: not while logging out, or if it is already open. */
+const canShowStep = () => user.get() && router.currentRoute.value.path !== '/importantSettings'
+
+/** Resends the request if another tab has a new session of the same user. Otherwise, the page returns to the login. */
+function handleEndedSession({ request }: RequestError, resend: () => Promise<HttpResponse>) {
+  if (!user.get()) return undefined
+  if (user.endSession(request.SI)) return resend()
+  // The page is being redirected to the login. Return a promise that never settles, so that no error is shown.
+  return ajax.getUID() ? undefined : new Promise<never>(() => {})
+}
+
+/** Reports the caches that the server has named as outdated in a response. */
+function announceOutdatedCaches({ headers, request }: HttpResponse) {
+  const header = headers.get('x-stavora-cache-update')
+  if (header === null) return
+  const names = header.split(',').map(name => name.trim())
+  // Tell the other tabs: the server reports outdated caches only once per session, and all tabs share the session.
+  message_broadcast({ command: 'cacheUpdated', names })
+  const emitUpdate = () => events.emit('cacheUpdated', { names })
+  // In a large hotel group, spread the reloads over half an hour. Users who have just changed something see it
+  // immediately.
+  const isImmediate = request.key || quorls.getTotalUsers() < largeGroupUsers
+  if (isImmediate) emitUpdate()
+  else setTimeout(emitUpdate, Math.random() * maxReloadDelayMs)
 }

@@ -13,8 +13,9 @@ const lockStates = shallowRef<Record<string, QuorlLock>>({})
  */
 function isDue(): boolean {
   const { matched, meta } = router.currentRoute.value
-  const waits = Object.values(lockStates.value).some(state => state === 'no_request' || state === 'requested')
-  return waits && matched.length > 0 && !meta.open
+  const needsApproval = Object.values(lockStates.value).some(state => state === 'no_request' || state === 'requested')
+  const isPageLoaded = matched.length > 0
+  return needsApproval && isPageLoaded && !meta.open
 }
 
 const stop = watch(isDue, due => {

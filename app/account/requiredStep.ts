@@ -13,14 +13,18 @@ import { watch } from 'vue'
 /** Loads what the user must confirm or set before continuing, and the texts for that page in the user's language. */
 export function useRequiredStep() {
   const resource = useAsyncData(() => ajax('user/importantSettings.json').get<ImportantSettingsInfo>())
-  watch(resource.data, info => info && language.addLanguage(info.language, 'user', 20))
+  watch(resource.data, info => {
+    if (info) language.addLanguage(info.language, 'user', 20)
+  })
   return resource
 }
 
 /** Whether the required step is a page of its own, not an overlay on another page. */
 const isOwnPage = () => Boolean(router.currentRoute.value.meta.open)
 
-export const setStepTitle = (title: string) => void (isOwnPage() && pageHeader.setTitles(title))
+export function setStepTitle(title: string) {
+  if (isOwnPage()) pageHeader.setTitles(title)
+}
 
 /** Ends the required step. Code that waits for it continues; a user who opened its page goes to the start page. */
 export function finishStep() {

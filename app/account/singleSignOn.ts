@@ -21,10 +21,12 @@ export function startSignOn(authType: string, address: string, name: string) {
  * otherwise a link could log users in as somebody else.
  */
 export function consumeSignOnToken(appToken: string): string | undefined {
+  if (!appToken) return undefined
   // Remove the token from the URL, so that it doesn't stay in the browser history.
-  if (appToken)
-    window.history.replaceState(window.history.state, '', window.location.href.replace(/appToken=[^&]*/, ''))
-  if (!appToken || !loginStore.getItem<string>('authRequestToken')) return undefined
+  const addressWithoutToken = window.location.href.replace(/appToken=[^&]*/, '')
+  window.history.replaceState(window.history.state, '', addressWithoutToken)
+  const hasStartedSignOn = loginStore.getItem<string>('authRequestToken')
+  if (!hasStartedSignOn) return undefined
   loginStore.setItem('authRequestToken', null)
   return appToken
 }

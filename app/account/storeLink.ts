@@ -1,8 +1,10 @@
 import { settings } from '@/settings.ts'
 import type { AppType } from '@api/common.ts'
 
-/** Returns the store page on which this phone can update the app. */
-export const storeLink = (appType: AppType, agent: string): string =>
-  /android/i.test(agent)
-    ? `market://details?id=${settings.storePackageId[appType] ?? settings.storePackageId.stavora}`
-    : `itms-apps://${settings.appStoreHost}/us/app/${settings.appStoreId[appType] ?? settings.appStoreId.stavora}`
+/** Returns the store page on which this phone can update the app. `agent` is the user agent of the browser. */
+export function storeLink(appType: AppType, agent: string): string {
+  const { storePackageId, appStoreHost, appStoreId } = settings
+  const isAndroid = /android/i.test(agent)
+  if (isAndroid) return `market://details?id=${storePackageId[appType] ?? storePackageId.stavora}`
+  return `itms-apps://${appStoreHost}/us/app/${appStoreId[appType] ?? appStoreId.stavora}`
+}

@@ -20,18 +20,19 @@ export interface MemberFilter {
   administered?: QuorlRecord[]
 }
 
+/** Returns the members of a group, of one hotel or of all `places`. A search also finds some former members. */
 function collect(places: QuorlRecord[], { quorl, group, search, administered = [] }: MemberFilter): QuorlMember[] {
   if (group) {
-    return quorls
-      .getGroup2Users(group.ID)
-      .flatMap(id => quorls.getUser(id, group.quorlID) ?? [])
-      .filter(isListed)
+    const groupMembers = quorls.getGroup2Users(group.ID).map(ID => quorls.getUser(ID, group.quorlID))
+    return groupMembers.filter(member => member !== null).filter(isListed)
   }
-  const membersOf = (sources: QuorlRecord[]) => sources.flatMap(place => Object.values(place.users))
+  const membersOf = (hotels: QuorlRecord[]) => hotels.flatMap(({ users }) => Object.values(users))
   const formerMembers = search ? membersOf(administered).filter(hasLeft) : []
+  const listedMembers = membersOf(quorl ? [quorl] : places).filter(isListed)
   // Somebody who left one hotel but works in another is listed as active: later entries replace earlier ones.
-  const members = [...formerMembers, ...membersOf(quorl ? [quorl] : places).filter(isListed)]
-  return [...new Map(members.map(member => [String(member.ID), member])).values()]
+  const membersByID = new Map<string, QuorlMember>()
+  for (const member of [...formerMembers, ...listedMembers]) membersByID.set(String(member.ID), member)
+  return [...membersByID.values()]
 }
 
 /** Compares two texts for sorting. Empty texts come last. */
@@ -45,6 +46,7 @@ const orders: Record<MemberSort, (a: QuorlMember, b: QuorlMember) => number> = {
   lastLogin: (a, b) => Number(b.lastLogin ?? 0) - Number(a.lastLogin ?? 0),
 }
 
+/** Whether the member's texts contain all of these words. */
 function matches(member: QuorlMember, words: string[]) {
   const texts = [member.name, member.givenName, member.surName, member.position, member.department].join(' ')
   const memberText = foldSpellings(texts)
@@ -54,14 +56,17 @@ function matches(member: QuorlMember, words: string[]) {
 /** Returns the members of these hotels, filtered and sorted. */
 export function memberList(places: QuorlRecord[], filter: MemberFilter, sort: MemberSort): QuorlMember[] {
   const words = foldWords(filter.search ?? '')
-  return collect(places, filter)
-    .filter(member => matches(member, words))
-    .sort((a, b) => sections.indexOf(memberSection(a)) - sections.indexOf(memberSection(b)) || orders[sort](a, b))
+  const sectionIndex = (member: QuorlMember) => sections.indexOf(memberSection(member))
+  const members = collect(places, filter).filter(member => matches(member, words))
+  return members.sort((a, b) => sectionIndex(a) - sectionIndex(b) || orders[sort](a, b))
 }
 
 const sections = ['Users', 'Others', 'Former'] as const
-export const memberSection = (member: QuorlMember): (typeof sections)[number] =>
-  hasLeft(member) ? 'Former' : isOther(member) ? 'Others' : 'Users'
+/** Returns the section of the list that contains this member. */
+export function memberSection(member: QuorlMember): (typeof sections)[number] {
+  if (hasLeft(member)) return 'Former'
+  return isOther(member) ? 'Others' : 'Users'
+}
 
 /** Returns the user's public groups in a hotel. */
 export const groupsIn = (quorl: QuorlRecord, userID: unknown): GroupRecord[] =>

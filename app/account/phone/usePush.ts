@@ -19,7 +19,8 @@ export function usePush() {
     state,
     async ask() {
       state.value = await push.ask()
-      const failure = state.value === 'allowed' && (await pushService.register())
+      if (state.value !== 'allowed') return
+      const failure = await pushService.register()
       if (!failure) return
       if (failure instanceof RequestError) return void errorHandler.errorMessage(failure)
       state.value = 'unavailable'

@@ -61,8 +61,10 @@ export const pinCheck = {
   prepare: () => loadDialog().catch(() => undefined),
   /** Locks the app if the user was inactive for too long. Call this when the app returns to the foreground. */
   run() {
-    const after = currentLockDelay()
-    if (after !== undefined && Date.now() - lastActive() > after) void lock()
+    const maxIdleMs = currentLockDelay()
+    if (maxIdleMs === undefined) return
+    const idleMs = Date.now() - lastActive()
+    if (idleMs > maxIdleMs) void lock()
   },
   /**
    * Call this when a stored session was restored. Locks the app at once, or when the hotel's settings arrive and

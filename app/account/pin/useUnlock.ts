@@ -72,18 +72,23 @@ export function useUnlock(unlock: () => void) {
   }
 
   watch(pin, (typed, previous) => {
-    if (typed.length >= minPinLength && typed.length > previous.length) void tryUnlock(checkPinOnce(typed))
+    const isAdded = typed.length > previous.length
+    if (isAdded && typed.length >= minPinLength) void tryUnlock(checkPinOnce(typed))
   })
   watch(asksPassword, () => (fault.value = undefined))
 
+  /** Checks the PIN or password that the user has entered. */
   async function confirm() {
-    const typed = asksPassword.value ? password.value : pin.value
-    if (!typed || busy.value) return
+    const entered = asksPassword.value ? password.value : pin.value
+    if (!entered || busy.value) return
     busy.value = true
     fault.value = undefined
-    if ((await tryUnlock(asksPassword.value ? checkPassword(typed) : checkPinOnce(typed))) === false) {
+    const isCorrect = await tryUnlock(asksPassword.value ? checkPassword(entered) : checkPinOnce(entered))
+    // Undefined if it couldn't be checked: then the user can try the same again.
+    if (isCorrect === false) {
       fault.value = 'wrong'
-      pin.value = password.value = ''
+      pin.value = ''
+      password.value = ''
     }
     busy.value = false
   }
