@@ -33,20 +33,26 @@ function askOnce(
   canAsk: (failure: RequestError) => boolean = () => true,
 ) {
   let answer: Promise<boolean> | undefined
+  /** Infinity while the user is being asked, so that other requests wait for the same answer. */
   let answeredAt = 0
   return async (failure: RequestError, body: ErrorBody, resend: () => Promise<HttpResponse>): Promise<HttpResponse> => {
-    if (failure.request.sentAt! >= answeredAt) {
+    const needsNewAnswer = failure.request.sentAt! >= answeredAt
+    if (needsNewAnswer) {
       if (!canAsk(failure)) throw failure
       answeredAt = Infinity
       answer = ask(body).finally(() => (answeredAt = performance.now()))
     }
-    if (!(await answer) || isPoll(failure)) throw failure
+    const shouldResend = await answer
+    if (!shouldResend || isPoll(failure)) throw failure
     return resend()
   }
 }
 
 /** Asks the user about a request that the hotel's IP lock has rejected. Returns whether to resend it. */
-async function askAboutNetworkLock(body: ErrorBody): Promise<boolean> {
+async function askAboutNetworkLock({ currentIP, globalLock }: ErrorBody): Promise<boolean> {
+  const tryAgain = { id: 'tryAgain', text: lang.t('Try again', 'admin'), kind: 'primary' } as const
+  const logout = { id: 'logout', text: lang.t('Logout', 'admin'), kind: 'danger' } as const
+  const back = { id: 'back', text: lang.t('Back', 'admin') } as const
   const answer = await confirmModal.ask({
     headline: lang.t('IP lock', 'admin'),
     lasts: true,
@@ -55,13 +61,10 @@ async function askAboutNetworkLock(body: ErrorBody): Promise<boolean> {
       {
         content: lang.t('You may also ask your admin to unlock your current IP, if it is a static one.', 'admin'),
       },
-      { content: lang.labelled(lang.t('Your current IP is', 'admin'), body.currentIP ?? '') },
+      { content: lang.labelled(lang.t('Your current IP is', 'admin'), currentIP ?? '') },
     ],
-    buttons: [
-      ...(body.globalLock ? [] : [{ id: 'back' as const, text: lang.t('Back', 'admin') }]),
-      { id: 'tryAgain', text: lang.t('Try again', 'admin'), kind: 'primary' },
-      { id: 'logout', text: lang.t('Logout', 'admin'), kind: 'danger' },
-    ],
+    // If the whole app is locked, there is no page to go back to.
+    buttons: globalLock ? [tryAgain, logout] : [back, tryAgain, logout],
   })
   if (answer === 'logout') void user.setLoggedOut()
   else if (answer !== 'tryAgain') appHistory.goBack()

@@ -23,9 +23,11 @@ export const newPasswordFields = ({ pwd1 }: NewPassword, { policy, old }: Option
     settings: { policy },
     label: lang.t('New password', 'user'),
     required: true,
-    check: password =>
-      passwordPolicy.faults(policy, String(password), lang).join(' ') ||
-      (password === old && lang.t('The new password must differ from the old one.', 'user')),
+    check(password) {
+      const violatedRules = passwordPolicy.faults(policy, String(password), lang)
+      if (violatedRules.length) return violatedRules.join(' ')
+      return password === old && lang.t('The new password must differ from the old one.', 'user')
+    },
   },
   {
     name: 'pwd2',

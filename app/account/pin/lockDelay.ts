@@ -14,7 +14,7 @@ export function lockDelayMs(settings: LockSettings | undefined, groupIDs: Id[]):
   const { mobilePinExpiration: minutes, mobilePinGroupSetting, mobilePinGroupList = [] } = settings ?? {}
   // The text "0" doesn't mean "off": the app then locks every time.
   if (!minutes || minutes === 'false') return undefined
-  const isListed = mobilePinGroupList.some(id => groupIDs.some(own => sameId(own, id)))
+  const isListed = mobilePinGroupList.some(listedID => groupIDs.some(groupID => sameId(groupID, listedID)))
   if (mobilePinGroupSetting === 'onlyGroups' && !isListed) return undefined
   if (mobilePinGroupSetting === 'notGroups' && isListed) return undefined
   return Number(minutes) * msPerMinute

@@ -25,25 +25,28 @@ async function waitUntilLoaded() {
   note.style.cssText = 'position: fixed; inset: 0'
   note.role = 'alert'
   note.textContent = offlineText()
-  while (!(await loadDialog().catch(() => false))) {
+  const isLoaded = () => loadDialog().catch(() => false)
+  while (!(await isLoaded())) {
     document.body.append(note)
-    await new Promise(again => setTimeout(again, retryDelayMs))
+    await new Promise(done => setTimeout(done, retryDelayMs))
   }
   note.remove()
 }
 
+/** Hides the page until the user has unlocked the app. */
 async function lock() {
   if (isLocked.value) return
   isLocked.value = true
   const showPage = hidePage()
   await waitUntilLoaded()
-  // Other code may close all dialogs: reopen this one until the user has unlocked the app, or is logged out.
-  const isUnlocked = () =>
-    openDialog(loadDialog, {}, { lasts: true }).result.then(
+  let isUnlocked: boolean
+  do {
+    // Other code may close all dialogs: reopen this one until the user has unlocked the app, or is logged out.
+    isUnlocked = await openDialog(loadDialog, {}, { lasts: true }).result.then(
       () => true,
       () => !user.isLoggedIn(),
     )
-  while (!(await isUnlocked()));
+  } while (!isUnlocked)
   showPage()
   isLocked.value = false
 }

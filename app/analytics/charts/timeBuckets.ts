@@ -48,11 +48,12 @@ export function comparisonBuckets(size: TimeBucket, period: Period, otherPeriod:
   const buckets = timeBuckets(size, period)
   const otherBuckets = timeBuckets(size, otherPeriod)
   if (size !== 'week' && otherBuckets.length === buckets.length) return otherBuckets
-  const lastDays = buckets
-    .map(({ last }) => last - period.first + otherPeriod.first)
-    .filter(last => last < otherPeriod.last)
-  return [...lastDays, otherPeriod.last].map((last, at) => {
-    const first = at ? lastDays[at - 1]! + 1 : otherPeriod.first
+  // The last days of the counterparts, moved into the other period.
+  const distance = otherPeriod.first - period.first
+  const lastDays = buckets.map(({ last }) => last + distance).filter(last => last < otherPeriod.last)
+  lastDays.push(otherPeriod.last)
+  return lastDays.map((last, index) => {
+    const first = index ? lastDays[index - 1]! + 1 : otherPeriod.first
     return { key: first === last ? timeBucketOf('day', first) : '', first, last }
   })
 }

@@ -92,7 +92,7 @@ function requestFor(type: string, record: MemorizableRecord, listType: WatchList
 
 /** Returns a list without this entry. */
 const withoutEntry = (type: string, itemID: Id, listType: WatchListType) =>
-  lists[listType].value.filter(one => !(isSameType(type, one) && sameId(one.itemID, itemID)))
+  lists[listType].value.filter(item => !(isSameType(type, item) && sameId(item.itemID, itemID)))
 
 function createShowOptionsSwitch(type: WatchListType) {
   const shown = computed({
@@ -182,7 +182,10 @@ export const memorized = {
 }
 
 export function initSavedItems() {
-  events.on('loginComplete', ({ data }) => void (data.isCache && whenIdle(memorized.ready)))
+  events.on('loginComplete', ({ data }) => {
+    // The event comes a second time when the lists have arrived from the server.
+    if (data.isCache) void whenIdle(memorized.ready)
+  })
   events.on('logoutComplete', () => {
     applyResponse({ items: [], favList: [], showOptions: showOptions.value })
     isKnown.value = false

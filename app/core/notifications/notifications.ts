@@ -29,7 +29,7 @@ const taskFamily = ['taskEvent', 'todoEvent', 'repairEvent', 'guestEvent', 'tmEv
 const loadedList = shallowRef<NotificationRecord[]>()
 const list = computed(() => loadedList.value ?? [])
 const request = () => ajax('notifications.json', { quiet: true })
-const unreadIDs = computed(() => new Set(list.value.flatMap(one => one.notificationIDs.map(String))))
+const unreadIDs = computed(() => new Set(list.value.flatMap(({ notificationIDs }) => notificationIDs.map(String))))
 let lastNotificationID: Id = 0
 let lastLoadAt = -minIntervalMs
 let isLoading = false

@@ -46,7 +46,9 @@ export const pendingFiles = createFileStore('waitingFiles')
 const store = createUserStore('waitingChanges', noLocalChanges, {
   ...pendingFiles.cleanUpHooks(({ changes }: LocalChanges) => changes.flatMap(({ files }) => files?.kept ?? [])),
   // If another tab has sent a change that this one shows as pending, it would disappear here without a reload.
-  changedInOtherTab: (now, previous) => hasLeftQueue(now, previous) && changeResults.reloadPages(),
+  changedInOtherTab(now, previous) {
+    if (hasLeftQueue(now, previous)) changeResults.reloadPages()
+  },
 })
 
 /**

@@ -36,22 +36,22 @@ let settingsSession: string | null | undefined
 /** Loads the hotel's settings. Never rejects: without a response, the previous settings stay. */
 function loadSettings(): Promise<void> {
   const session = ajax.getSI()
-  if (!lastRequest && stored) settingsSession = session
-  // Without a session, request the settings of the hotel that was used last: the login page shows them.
-  const done = ajax('quorl/current.json', { quorlID: current.value?.ID })
-    .get<QuorlGlobalsAnswer>()
-    .then(
-      ({ quorl }) => {
-        // The user has signed in or out since the request: ignore the response.
-        if (session !== ajax.getSI()) return
-        loginStore.setItem('quorl', quorl, true)
-        settingsSession = session
-        current.value = withImageVersion(quorl)
-      },
-      () => undefined,
-    )
+  const isFirstRequest = !lastRequest
+  if (isFirstRequest && stored) settingsSession = session
+  const done = requestSettings(session)
   lastRequest = { session, done }
   return done
+}
+
+async function requestSettings(session: string | null) {
+  // Without a session, request the settings of the hotel that was used last: the login page shows them.
+  const request = ajax('quorl/current.json', { quorlID: current.value?.ID }).get<QuorlGlobalsAnswer>()
+  const response = await request.catch(() => undefined)
+  // If the user has signed in or out since the request, ignore the response.
+  if (!response || session !== ajax.getSI()) return
+  loginStore.setItem('quorl', response.quorl, true)
+  settingsSession = session
+  current.value = withImageVersion(response.quorl)
 }
 
 export const quorlGlobals = {
@@ -59,6 +59,8 @@ export const quorlGlobals = {
   /** Resolves when the settings of the current session are loaded, or when loading them has failed. */
   async ready() {
     const session = ajax.getSI()
-    if (settingsSession !== session) await (lastRequest?.session === session ? lastRequest.done : loadSettings())
+    if (settingsSession === session) return
+    if (lastRequest?.session === session) await lastRequest.done
+    else await loadSettings()
   },
 }

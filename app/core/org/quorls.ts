@@ -50,10 +50,10 @@ function toMember(entry: UserEntry, row: MembershipRow): QuorlMember {
 
 function toGroup(entry: GroupEntry, members: QuorlMember[]): GroupRecord {
   const userStatesCount: Record<string, number> = {}
-  for (const state of members.flatMap(one => one.states ?? [])) {
-    userStatesCount[state] = (userStatesCount[state] ?? 0) + 1
+  for (const { states = [] } of members) {
+    for (const state of states) userStatesCount[state] = (userStatesCount[state] ?? 0) + 1
   }
-  const externalUserCount = members.filter(one => one.isExternal).length
+  const externalUserCount = members.filter(({ isExternal }) => isExternal).length
   return { ...entry, userCount: members.length, externalUserCount, userStatesCount }
 }
 
@@ -62,16 +62,18 @@ function toGroup(entry: GroupEntry, members: QuorlMember[]): GroupRecord {
  * the start.
  */
 function groupsOf(lists: DirectoryLists, directory: Directory) {
-  const groups: Record<string, Record<string, GroupRecord>> = {}
-  for (const entry of Object.values(lists.groups)) {
-    const quorl = directory[entry.quorlID]
+  const groupsByQuorl: Record<string, Record<string, GroupRecord>> = {}
+  for (const group of Object.values(lists.groups)) {
+    const quorl = directory[group.quorlID]
     if (!quorl) continue
-    const all = (lists.group2user[entry.ID] ?? []).flatMap(id => quorl.users[id] ?? [])
+    const memberIDs = lists.group2user[group.ID] ?? []
+    const members = memberIDs.map(ID => quorl.users[ID]).filter(member => member !== undefined)
     // The group records of the server still contain former members. Leave them out.
-    const members = all.filter(({ isActivated }) => isActivated !== '0')
-    ;(groups[entry.quorlID] ??= {})[entry.ID] = toGroup(entry, members)
+    const currentMembers = members.filter(({ isActivated }) => isActivated !== '0')
+    const groupsOfQuorl = (groupsByQuorl[group.quorlID] ??= {})
+    groupsOfQuorl[group.ID] = toGroup(group, currentMembers)
   }
-  return groups
+  return groupsByQuorl
 }
 
 export function buildDirectory(lists: DirectoryLists): Directory {
@@ -118,9 +120,12 @@ function findIn<T>(pick: (quorl: QuorlRecord) => T | undefined, quorlID?: Id): T
 
 type Tools = Record<string, TmTool>
 
+/** Returns the custom tools of a hotel by key. */
 function toolsOf(quorl: QuorlRecord): Tools {
   const tools: Tools = {}
-  for (const tool of quorl.tmTools) if (tool.key) tools[tool.key] = { ...tools[tool.key], ...tool }
+  for (const tool of quorl.tmTools) {
+    if (tool.key) tools[tool.key] = { ...tools[tool.key], ...tool }
+  }
   return tools
 }
 
@@ -129,8 +134,9 @@ function toolsOf(quorl: QuorlRecord): Tools {
  */
 const allTools = computed((): Tools => {
   const currentQuorl = currentGlobals.value && directory.value?.[currentGlobals.value.ID]
+  const quorlsByPriority = currentQuorl ? [currentQuorl, ...sortedQuorls()] : sortedQuorls()
   const tools: Tools = {}
-  for (const quorl of currentQuorl ? [currentQuorl, ...sortedQuorls()] : sortedQuorls()) {
+  for (const quorl of quorlsByPriority) {
     for (const [key, tool] of Object.entries(toolsOf(quorl))) tools[key] ??= tool
   }
   return tools

@@ -22,7 +22,7 @@ const nameOf = (element: Element) =>
   element.getAttribute('aria-label') ??
   (element.querySelector('strong') ?? element).textContent.trim()
 const elementsNamed = (name: string) =>
-  [...document.querySelectorAll<HTMLElement>('a, button, [tabindex]')].filter(one => nameOf(one) === name)
+  [...document.querySelectorAll<HTMLElement>('a, button, [tabindex]')].filter(element => nameOf(element) === name)
 
 function storeFocus() {
   const element = document.activeElement
@@ -90,25 +90,29 @@ export function announcePageChanges() {
     document.title = [state.subject || subTitle, title, appName].filter(Boolean).join(' · ')
   })
 
-  let isNew = false
-  let isBack = false
-  router.options.history.listen(() => (isBack = true))
+  /** Whether a new page is opening that wasn't announced yet. */
+  let isNewPage = false
+  /** Whether the browser's history has led to the page, for example with "back". */
+  let isHistoryStep = false
+  router.options.history.listen(() => (isHistoryStep = true))
   router.beforeEach((to, from) => {
-    if (!isBack && to.path !== from.path) storeFocus()
+    if (!isHistoryStep && to.path !== from.path) storeFocus()
   })
   router.afterEach((to, from, failure) => {
+    const isFirstPage = !from.matched.length
     // A search for another term counts as a new page, too.
-    const isOther = to.path !== from.path || to.query.q !== from.query.q
-    isNew ||= !failure && from.matched.length > 0 && isOther
-    if (!isNew) isBack = false
+    const isOtherPage = to.path !== from.path || to.query.q !== from.query.q
+    if (!failure && !isFirstPage && isOtherPage) isNewPage = true
+    if (!isNewPage) isHistoryStep = false
   })
   // Wait until the page has set its title.
   watch(
     () => pageHeader.state.keys,
     () => {
-      if (!isNew) return
-      void announcePage(isBack ? lastFocus.get(historyPosition()) : undefined)
-      isNew = isBack = false
+      if (!isNewPage) return
+      void announcePage(isHistoryStep ? lastFocus.get(historyPosition()) : undefined)
+      isNewPage = false
+      isHistoryStep = false
     },
     { flush: 'post' },
   )

@@ -71,7 +71,10 @@ const listeners = new Map<number, IntentListener>()
 let intentCount = 0
 let listenerCount = 0
 
-events.on('renewing', event => openIntents.size && event.preventDefault())
+// A reload would lose the promises of open intents.
+events.on('renewing', event => {
+  if (openIntents.size) event.preventDefault()
+})
 
 export const stavoraIntent = {
   create<Answer = unknown>(type: string, infos: IntentInfos): IntentRecord<Answer> {

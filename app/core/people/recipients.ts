@@ -73,7 +73,7 @@ const toUserItem = ({ ID, name }: { ID: Id; name: string }): SelectedEntry => ({
 export function recipientItems({ user = [], group = [] }: RecipientsJson = {}): SelectedEntry[] {
   const unknownName = lang.t('Unknown', 'tasks')
   const groups = group.map(ID => quorls.getGroup(ID) ?? { ID, name: unknownName, isPublic: 1 as const })
-  const existingGroups = groups.filter(one => !isDeleted(one))
+  const existingGroups = groups.filter(groupRecord => !isDeleted(groupRecord))
   const users = user.map(ID => ({ ID, name: people.fromName(ID) || unknownName }))
   return [...existingGroups.map(toGroupItem), ...users.map(toUserItem)]
 }

@@ -28,7 +28,9 @@ const busy = ref(0)
  * app.
  */
 let changingRequests = 0
-events.on('renewing', event => changingRequests && event.preventDefault())
+events.on('renewing', event => {
+  if (changingRequests) event.preventDefault()
+})
 
 const session = { SI: null as string | null, XSRF: '', quorl: undefined as Id | undefined, UID: null as Id | null }
 let responseCache = localStorageCache()

@@ -9,21 +9,25 @@ const bytesPerMs = 30
 /** Timeout for requests of files: the server may take long to create the file, and a weak connection to transfer it. */
 export const fileTimeoutMs = 10 * 60_000
 
-/** Aborts a request that makes no progress for `limit` milliseconds, or when `giveUp` resolves. */
-export function requestTimeout(giveUp: Promise<unknown> | undefined, limit = defaultTimeoutMs) {
-  const control = new AbortController()
-  const stop = () => control.abort()
-  let timer = setTimeout(stop, limit)
-  function restart(time: number) {
+/** Aborts a request that makes no progress for `limitMs`, or when `giveUp` resolves. */
+export function requestTimeout(giveUp: Promise<unknown> | undefined, limitMs = defaultTimeoutMs) {
+  const controller = new AbortController()
+  const abort = () => controller.abort()
+  let timer = setTimeout(abort, limitMs)
+  function restart(timeoutMs: number) {
     clearTimeout(timer)
-    timer = setTimeout(stop, time)
+    timer = setTimeout(abort, timeoutMs)
   }
-  void giveUp?.then(stop)
+  void giveUp?.then(abort)
   return {
-    signal: control.signal,
-    /** Restarts the timeout, since data was sent. `held` bytes of it may still be in a buffer of the network. */
-    moved: (held = 0) => restart(Math.max(limit, Math.min(limit + held / bytesPerMs, responseTimeoutMs))),
-    answers: (isFile: boolean) => restart(isFile ? fileTimeoutMs : Math.max(limit, responseTimeoutMs)),
+    signal: controller.signal,
+    /** Restarts the timeout, since data was sent. `bufferedBytes` of it may still be in a buffer of the network. */
+    moved(bufferedBytes = 0) {
+      const transferMs = bufferedBytes / bytesPerMs
+      restart(Math.max(limitMs, Math.min(limitMs + transferMs, responseTimeoutMs)))
+    },
+    /** Restarts the timeout, since the response has begun. */
+    answers: (isFile: boolean) => restart(isFile ? fileTimeoutMs : Math.max(limitMs, responseTimeoutMs)),
     end: () => clearTimeout(timer),
   }
 }

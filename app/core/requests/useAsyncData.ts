@@ -5,46 +5,48 @@ import { RequestError } from './request.ts'
 
 /**
  * Loads data for a component: from the cache first, then from the server. `busy` is true until the first response;
- * `failed` is the error of the last request. The response of an outdated request is ignored. Reloads when `follows`
+ * `failed` is the error of the last request. The response of an outdated request is ignored. Reloads when `source`
  * changes.
  */
-export function useAsyncData<T>(ask: () => CachedResponse<T>, follows?: WatchSource) {
+export function useAsyncData<T>(load: () => CachedResponse<T>, source?: WatchSource) {
   const data = shallowRef<T>()
   const busy = shallowRef(true)
   const failed = shallowRef<unknown>()
   let latestRequest = 0
 
   async function reload(): Promise<void> {
-    const requestNumber = ++latestRequest
-    const isLatest = () => requestNumber === latestRequest
-    const take = (value: T) => {
-      if (!isLatest()) return
+    latestRequest++
+    const requestNumber = latestRequest
+    const isOutdated = () => requestNumber !== latestRequest
+    const handleData = (value: T) => {
+      if (isOutdated()) return
       failed.value = undefined
       data.value = value
       busy.value = false
     }
-    const fail = (reason: unknown) => {
-      if (!isLatest()) return
+    const handleError = (reason: unknown) => {
+      if (isOutdated()) return
       // Stop showing an entry that no longer exists.
       if (reason instanceof RequestError && reason.status === 404) data.value = undefined
       failed.value = reason
       busy.value = false
     }
     busy.value = data.value === undefined
-    const response = ask()
+    const response = load()
     // Apply the cached response synchronously, so that no loading state is rendered first.
-    if (response.stored) take(response.stored)
-    await applyCachedThenFresh(response, take, fail)
+    if (response.stored) handleData(response.stored)
+    await applyCachedThenFresh(response, handleData, handleError)
   }
 
-  if (follows) {
-    watch(follows, () => {
+  if (source) {
+    watch(source, () => {
       data.value = undefined
       failed.value = undefined
       void reload()
     })
   }
   whenOnlineAgain(() => failed.value && reload())
+  // Ignore responses that arrive after the component is unmounted.
   if (getCurrentScope()) onScopeDispose(() => latestRequest++)
   void reload()
   return { data, busy, failed, reload }

@@ -19,6 +19,7 @@ async function checkSession(): Promise<SessionCheck> {
   return response
 }
 
+/** Handles the response to the check of a restored session. */
 async function handleCheck(stored: SessionSettings, response: SessionCheck) {
   // The user has signed out in the meantime, and stays signed out.
   if (!user.get()) return
@@ -27,13 +28,17 @@ async function handleCheck(stored: SessionSettings, response: SessionCheck) {
   if (!response?.user || !user.isStored()) return
   user.setAuth(stored.sessionID ?? '', response.user, true, response.xsrf_token)
   if (user.isLoggedIn()) user.set(response.user)
+
   // Wait for the first page: it would replace any page opened before.
   await router.isReady()
-  if (user.checkIfOutDated(response)) void router.replace(user.newVersionUrl(response))
-  else if (response.info === 'acceptionRequired' || response.info === 'reconfirmPrivacy') {
-    events.emit('loginInterupt')
-    await user.completeRequiredStep(response.info)
+  if (user.checkIfOutDated(response)) {
+    void router.replace(user.newVersionUrl(response))
+    return
   }
+  const requiresStep = response.info === 'acceptionRequired' || response.info === 'reconfirmPrivacy'
+  if (!requiresStep) return
+  events.emit('loginInterupt')
+  await user.completeRequiredStep(response.info!)
 }
 
 /** Lets other parts of the app prepare the first page of a restored session, and waits for them. */

@@ -100,6 +100,7 @@ export function initSession(record: SessionUser): Promise<void> {
   function handleList(path: Path, response: Answer, wasCached: boolean) {
     if (hasFailed) return
     const isLater = firstLists.has(path)
+    // The first build contains the first version of each list, so only later versions can change it.
     if (response !== responses[path]) changed = isLater
     responses[path] = response
     if (!isLater && !isSignedIn) events.emit('loginProgress', { add: 10 })

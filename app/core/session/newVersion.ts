@@ -19,7 +19,7 @@ const storageKey = 'renewed'
  */
 const filesOf = (page: ParentNode) =>
   [...page.querySelectorAll('script[src^="/static/"], link[rel="stylesheet"][href^="/static/"]')]
-    .map(one => one.getAttribute('src') ?? one.getAttribute('href'))
+    .map(element => element.getAttribute('src') ?? element.getAttribute('href'))
     .join(' ')
 const ownFiles = filesOf(document)
 

@@ -10,12 +10,16 @@ const timeoutMs = 1000
 /** Whether the last request to IndexedDB timed out. If so, the app doesn't wait for the next one. */
 let isUnresponsive = false
 
+/**
+ * Resolves with undefined if the request fails or takes too long. After a timeout, further requests aren't waited for,
+ * until one of them succeeds.
+ */
 function withTimeout<T>(request: Promise<T>): Promise<T | undefined> {
   let timer: ReturnType<typeof setTimeout> | undefined
-  const timedOut = new Promise<undefined>(done => {
+  const timedOut = new Promise<undefined>(resolve => {
     timer = setTimeout(() => {
       isUnresponsive = true
-      done(undefined)
+      resolve(undefined)
     }, timeoutMs)
   })
   const result = request
@@ -25,7 +29,8 @@ function withTimeout<T>(request: Promise<T>): Promise<T | undefined> {
       return found
     })
     .catch(() => undefined)
-  return isUnresponsive ? Promise.resolve(undefined) : Promise.race([result, timedOut])
+  if (isUnresponsive) return Promise.resolve(undefined)
+  return Promise.race([result, timedOut])
 }
 
 /**

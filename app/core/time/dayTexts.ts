@@ -13,23 +13,26 @@ const formats = new Map<string, Intl.DateTimeFormat>()
 /** Formats a day with the word order, endings and punctuation of the language. */
 function formatDay(day: Day, parts: Intl.DateTimeFormatOptions): string {
   const { year, month, dayOfMonth } = dateOf(day)
-  const locale = usesCatalogNames() ? 'en-GB' : lang.locale()
+  const date = Date.UTC(year, month - 1, dayOfMonth)
+  if (!usesCatalogNames()) return formatFor(lang.locale(), parts).format(date)
+
+  // Use the English word order, with the names of the catalog.
+  const names: Partial<Record<Intl.DateTimeFormatPartTypes, string>> = {
+    month: lang.month(month - 1),
+    weekday: lang.dayShort(weekdayOf(day) % 7),
+  }
+  const formattedParts = formatFor('en-GB', parts).formatToParts(date)
+  return formattedParts.map(({ type, value }) => names[type] ?? value).join('')
+}
+
+function formatFor(locale: string, parts: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
   const key = [locale, ...Object.entries(parts)].join()
   let format = formats.get(key)
   if (!format) {
     format = new Intl.DateTimeFormat(locale, { ...parts, timeZone: 'UTC' })
     formats.set(key, format)
   }
-  const date = Date.UTC(year, month - 1, dayOfMonth)
-  if (!usesCatalogNames()) return format.format(date)
-  const names: Partial<Record<Intl.DateTimeFormatPartTypes, string>> = {
-    month: lang.month(month - 1),
-    weekday: lang.dayShort(weekdayOf(day) % 7),
-  }
   return format
-    .formatToParts(date)
-    .map(({ type, value }) => names[type] ?? value)
-    .join('')
 }
 
 const dayAndMonth = { day: 'numeric', month: 'long' } as const

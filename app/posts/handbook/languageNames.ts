@@ -25,4 +25,4 @@ export function articleLanguages(): ArticleLanguage[] {
   return availableLanguages.value
 }
 
-export const languageName = (ID: string): string => articleLanguages().find(one => one.ID === ID)?.name ?? ID
+export const languageName = (ID: string): string => articleLanguages().find(language => language.ID === ID)?.name ?? ID
