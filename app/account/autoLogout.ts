@@ -22,9 +22,9 @@ export function watchAutoLogout(sendAll: () => Promise<unknown>) {
 
   async function logOutAfter(lastActivity: number) {
     const maxIdleMinutes = Number(user.get()?.autoLogout ?? -1)
-    const isEnabled = maxIdleMinutes > 0
+    const isDisabled = maxIdleMinutes <= 0
     const idleMs = Date.now() - lastActivity
-    if (!isEnabled || idleMs <= maxIdleMinutes * msPerMinute) return
+    if (isDisabled || idleMs <= maxIdleMinutes * msPerMinute) return
     isEnding = true
     // Another person may hold the device by now: hide the page until the session has ended.
     const showPage = hidePage()

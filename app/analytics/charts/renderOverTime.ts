@@ -27,7 +27,7 @@ function bucketLabels(size: TimeBucket, { key, first }: Bucket, bucketCount: num
   const weekday = lang.dayShort(date.getDay())!
   const pattern = getDateFormat().formats.date
   const patternWithoutYear = pattern.replace(/[^DM.]?Y+[^DM.]?/i, '')
-  // If there are more days than in a week, the weekday alone is ambiguous.
+  // With more than eight days, the weekday alone would be ambiguous.
   const needsDate = bucketCount > maxVerticalBars + 1
   return {
     name: `${weekday} ${formatDate(date, pattern)}`,

@@ -91,6 +91,7 @@ export function usePostForm(kind: PostKind) {
     },
     async valuesOf(entry, { as, options }, { quorlID }) {
       if (hasCategory) await ideaCategories.readyWith(entry.categoryID).catch(() => undefined)
+      // A template's archive date depends on the day of use. Drafts have a fixed one.
       const values: PostForm = {
         ...fromPost(entry, ideaCategories.nameOf(entry.categoryID)),
         ...(as === 'draft' ? {} : archiveDateFromTemplate(options)),

@@ -54,8 +54,9 @@ export function toRequest(form: ArticleForm, context: SaveContext): SaveArticleR
     comments: form.comments.trim() || null,
     templateID: templateID ?? null,
   }
-  if (role)
+  if (role) {
     return { ...request, type: 'TEMPLATE', isDraft: role === 'draft', createFromArticle: context.isCopy || undefined }
+  }
   return changed ? { ...request, newVersion: !form.isSmall } : request
 }
 
