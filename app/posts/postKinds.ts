@@ -16,8 +16,14 @@ import { ideaBadge, ideaStates } from './ideaStates.ts'
 export interface PostDescription {
   title: string
   formTitles: [create: string, change: string]
-  /** Texts for selecting the audience: the question, the option for selected readers, and the label of their field. */
-  readers: [question: string, some: string, people: string]
+  /** Texts for selecting who can read a post. */
+  audienceTexts: {
+    question: string
+    /** The option for selected readers only. */
+    onlySelected: string
+    /** Label of the field that selects them. */
+    recipients: string
+  }
   /** The question before deleting a post. */
   deletion: string
   /** Sort orders of the list, the default first. */
@@ -34,7 +40,11 @@ export interface PostDescription {
 const news = (): PostDescription => ({
   title: lang.t('News', 'header'),
   formTitles: [lang.t('New news', 'news'), lang.t('Edit news', 'news')],
-  readers: [lang.t('Who is it for?', 'news'), lang.t('Some groups', 'news'), lang.t('Which groups?', 'news')],
+  audienceTexts: {
+    question: lang.t('Who is it for?', 'news'),
+    onlySelected: lang.t('Some groups', 'news'),
+    recipients: lang.t('Which groups?', 'news'),
+  },
   deletion: lang.t('Really delete this news for EVERYONE?', 'news'),
   sorts: [
     { value: 'lastAction', label: lang.t('Last action', 'news') },
@@ -46,7 +56,11 @@ const news = (): PostDescription => ({
 const idea = (): PostDescription => ({
   title: lang.t('Ideas', 'header'),
   formTitles: [lang.t('New idea', 'ideas'), lang.t('Edit idea', 'ideas')],
-  readers: [lang.t('Who is it for?', 'news'), lang.t('Some people', 'news'), lang.t('Which people?', 'news')],
+  audienceTexts: {
+    question: lang.t('Who is it for?', 'news'),
+    onlySelected: lang.t('Some people', 'news'),
+    recipients: lang.t('Which people?', 'news'),
+  },
   deletion: lang.t('Really delete this idea for EVERYONE?', 'ideas'),
   sorts: [
     { value: 'lastAction', label: lang.t('Last action', 'news') },
@@ -81,7 +95,11 @@ function handover(): PostDescription {
   return {
     title: ucfirst(currentGlobals.value?.wording?.handovers || lang.t('Handovers', 'header')),
     formTitles: [lang.t('%type: new', 'handover', wording), lang.t('%type: edit', 'handover', wording)],
-    readers: [lang.t('Who may read?', 'news'), lang.t('Recipients only', 'news'), lang.t('Who is it for?', 'news')],
+    audienceTexts: {
+      question: lang.t('Who may read?', 'news'),
+      onlySelected: lang.t('Recipients only', 'news'),
+      recipients: lang.t('Who is it for?', 'news'),
+    },
     deletion: lang.t('Really delete this handover for EVERYONE?', 'handover'),
     sorts: news().sorts,
   }

@@ -30,16 +30,16 @@ test.each([
     one,
     managed.map(ID => ({ ID })),
   )
-  expect(read.others.map(({ ID }) => ID)).toEqual(others)
-  const request = areaRequest(read.form, read.others, one.ID)
+  expect(read.foreignHotels.map(({ ID }) => ID)).toEqual(others)
+  const request = areaRequest(read.form, read.foreignHotels, one.ID)
   expect(request).toEqual({ name: 'Coast', quorls: expect.any(Array), users, groups, areaID: 5 })
   expect(request.quorls.toSorted()).toEqual([1, 2])
 })
 
 test('a new cluster is sent without an ID, and a user without a selected tool can see nothing', () => {
-  const { form, others } = formOfArea(undefined, [])
+  const { form, foreignHotels } = formOfArea(undefined, [])
   const people = [{ type: 'user' as const, ID: 3, name: 'Cem Ay' }]
-  expect(areaRequest({ ...form, name: ' Coast ', people }, others)).toEqual({
+  expect(areaRequest({ ...form, name: ' Coast ', people }, foreignHotels)).toEqual({
     name: 'Coast',
     quorls: [],
     users: { 3: [] },

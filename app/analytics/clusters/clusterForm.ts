@@ -30,16 +30,16 @@ export function formOfArea(area: AnalyticsArea | undefined, manageableHotels: { 
     people,
     tools: Object.fromEntries(people.map(person => [itemKey(person), toolsOf(area!, person)])),
   }
-  return { form, others: hotels.filter(hotel => !isRemovable(hotel)) }
+  return { form, foreignHotels: hotels.filter(hotel => !isRemovable(hotel)) }
 }
 
 /**
- * Returns the request that saves a cluster. `otherHotels` are those that the user can't remove. An existing cluster has
+ * Returns the request that saves a cluster. `foreignHotels` are those that the user can't remove. An existing cluster has
  * an `areaID`, and `former` is its request without changes, so that the server can merge changes of others.
  */
 export function areaRequest(
   { name, quorls, people, tools }: AreaForm,
-  otherHotels: { ID: Id }[],
+  foreignHotels: { ID: Id }[],
   areaID?: Id,
   former?: SaveAnalyticsArea,
 ): SaveAnalyticsArea {
@@ -49,7 +49,7 @@ export function areaRequest(
   }
   const request: SaveAnalyticsArea = {
     name: name.trim(),
-    quorls: [...quorls, ...otherHotels].map(({ ID }) => ID).filter(ID => ID !== null),
+    quorls: [...quorls, ...foreignHotels].map(({ ID }) => ID).filter(ID => ID !== null),
     users: toolsByID('user'),
     groups: toolsByID('group'),
   }

@@ -17,21 +17,24 @@ export interface Scope {
   hotels(tool: AnalyticsTool): AnalysableQuorl[]
 }
 
+/** Returns what the user can select: the tools, and the hotels and clusters of each. */
+function filterOptionsOf({ tools, hotels }: Scope): FilterOptions {
+  const groupsByTool = new Map<AnalyticsTool, HotelGroup[]>()
+  for (const tool of tools()) {
+    groupsByTool.set(tool, hotelGroups(hotels(tool), analyticsAccess.clusters(tool), roomCounts()))
+  }
+  return { tools: tools().map(metricsTool), groups: tool => groupsByTool.get(tool.key) ?? [], today: today() }
+}
+
 /**
  * Keeps the complete filter in the URL, so that a reload, a shared link and the back button show the same. Missing and
  * invalid parameters are replaced with defaults.
  */
-export function useAnalyticsFilter({ tools, hotels }: Scope) {
+export function useAnalyticsFilter(scope: Scope) {
   const route = useRoute()
   const { path } = route
 
-  const filterOptions = computed((): FilterOptions => {
-    const groupsByTool = new Map<AnalyticsTool, HotelGroup[]>()
-    for (const tool of tools()) {
-      groupsByTool.set(tool, hotelGroups(hotels(tool), analyticsAccess.clusters(tool), roomCounts()))
-    }
-    return { tools: tools().map(metricsTool), groups: tool => groupsByTool.get(tool.key) ?? [], today: today() }
-  })
+  const filterOptions = computed(() => filterOptionsOf(scope))
   const urlFilters = useListFilters(() => analyticsFilterFields(filterOptions.value))
 
   const selection = computed(() => parseFilter(urlFilters.texts.value, filterOptions.value))

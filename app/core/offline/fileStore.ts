@@ -14,23 +14,23 @@ export function createFileStore(name: string) {
   /** Files added since the page was loaded. They are also in memory, since storing them may take a while, or fail. */
   const filesInMemory = new Map<string, File>()
   const unstoredKeys = shallowReactive(new Set<string>())
-  const use = openIndexedDbTable(name, 'files')
+  const accessTable = openIndexedDbTable(name, 'files')
   const ownPrefix = () => `${ajax.getUID()} `
 
   async function remove(files: PendingFile[]) {
     for (const { key } of files) {
       filesInMemory.delete(key)
       unstoredKeys.delete(key)
-      await use('readwrite', stored => stored.delete(key)).catch(() => undefined)
+      await accessTable('readwrite', table => table.delete(key)).catch(() => undefined)
     }
   }
 
   const read = async ({ key }: PendingFile): Promise<File | undefined> =>
-    filesInMemory.get(key) ?? use<File | undefined>('readonly', stored => stored.get(key))
+    filesInMemory.get(key) ?? accessTable<File | undefined>('readonly', table => table.get(key))
 
   /** Deletes the user's stored files that aren't in `needed`, such as photos that were picked and then discarded. */
   async function sweep(needed: PendingFile[]) {
-    const keys = await use('readonly', stored => stored.getAllKeys()).catch(() => [])
+    const keys = await accessTable('readonly', table => table.getAllKeys()).catch(() => [])
     const ownKeys = keys.map(String).filter(key => key.startsWith(ownPrefix()))
     const unneededKeys = ownKeys.filter(key => !needed.some(file => file.key === key))
     await remove(unneededKeys.map(key => ({ key, name: '' })))
@@ -49,7 +49,7 @@ export function createFileStore(name: string) {
     async put(file: File): Promise<PendingFile> {
       const key = ownPrefix() + makeid()
       filesInMemory.set(key, file)
-      await use('readwrite', stored => stored.put(file, key)).catch(() => unstoredKeys.add(key))
+      await accessTable('readwrite', table => table.put(file, key)).catch(() => unstoredKeys.add(key))
       return { key, name: file.name }
     },
     /** Reads a stored file. Rejects if the device's storage can't be read now, since the file may still exist. */

@@ -64,6 +64,15 @@ const whenDiscarded = ({ key }: PendingChange) =>
     ),
   )
 
+/** Takes a change that the server has rejected out of the queue, and reports the error. */
+function handleRejection(change: PendingChange, failure: unknown) {
+  const reason = { refusal: errorText(failure), isOutdated: (failure as RequestError).status === 409 }
+  // If a screen is waiting for the response, it shows the error itself.
+  const isShownByScreen = changeResults.isAwaited(change.key)
+  store.change(local => reject(local, change, isShownByScreen ? undefined : reason))
+  changeResults.deliver(change, { failure })
+}
+
 /**
  * Attempts to send a change.
  *
@@ -92,10 +101,7 @@ async function sendChange(next: PendingChange, { sendAnswers, uploadFiles }: Sen
   } catch (failure) {
     // A large file may break the connection each time, while smaller ones get through. So don't block the whole queue.
     if (isNetworkError(failure) || isTemporary(failure)) return files ? 'held up' : 'offline'
-    const reason = { refusal: errorText(failure), isOutdated: (failure as RequestError).status === 409 }
-    // If a screen is waiting for the response, it shows the error itself.
-    store.change(local => reject(local, next, changeResults.isAwaited(key) ? undefined : reason))
-    changeResults.deliver(next, { failure })
+    handleRejection(next, failure)
     return 'gone'
   }
   store.change(local => confirm(local, next, response.since))

@@ -50,11 +50,6 @@ function requestHeaders({ key, config }: SentRequest): Record<string, string> {
   return headers
 }
 
-/**
- * Headers for a request with an idempotency key. It may have been queued on this device: from the time of this attempt,
- * the server knows for how long.
- */
-
 /** Returns the URL of a request. `path` may begin with a slash. */
 export function serverAddress(path: string, params: AjaxConfig['params'] = {}): string {
   const definedParams = new URLSearchParams()

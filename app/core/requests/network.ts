@@ -39,7 +39,11 @@ export function whenOnlineAgain(step: () => unknown) {
       nextRunAt ??= now + retryDelayMs
       return
     }
-    if (now - offlineSince > longOfflineMs) retryDelayMs = nextRunAt = 0
+    const wasReallyOffline = now - offlineSince > longOfflineMs
+    if (wasReallyOffline) {
+      retryDelayMs = 0
+      nextRunAt = 0
+    }
     const waitMs = (nextRunAt ?? 0) - now
     if (waitMs <= 0) return run()
     const timer = setTimeout(run, waitMs)

@@ -49,19 +49,16 @@ export function initSession(record: SessionUser): Promise<void> {
   // Wait a moment for the settings of the user's quorl, so that the first page already has its wording, colour and
   // language. Later settings are applied, too.
   const settings = Promise.race([quorlGlobals.ready(), new Promise(late => setTimeout(late, settingsTimeoutMs))])
-  /**
-   * Whether the first build uses a cached list of hotels. The locks in that list are ignored, since this device may
-   * have been approved in the meantime.
-   */
-  const hasStoredLocks = Boolean(ajax('quorl.json').getStored())
+  const isHotelListCached = Boolean(ajax('quorl.json').getStored())
   const isSignedIn = user.isLoggedIn()
-  let changed = false
+  /** Whether a list has changed since the first build, so that the next one has to replace the directory. */
+  let hasChanged = false
   let hasFailed = false
   let retryTimer: ReturnType<typeof setTimeout> | undefined
 
   function build(isCache: boolean) {
     events.emit('loginProgress', { set: 99 })
-    if (isCache || changed) {
+    if (isCache || hasChanged) {
       const lists = Object.assign({}, ...Object.values(responses)) as Lists
       quorls.setNames(lists.names)
       quorls.set(buildDirectory(lists))
@@ -100,12 +97,14 @@ export function initSession(record: SessionUser): Promise<void> {
   function handleList(path: Path, response: Answer, wasCached: boolean) {
     if (hasFailed) return
     const isLater = firstLists.has(path)
-    // The first build contains the first version of each list, so only later versions can change it.
-    if (response !== responses[path]) changed = isLater
+    // As long as first versions arrive, the first build is still to come, and will contain all lists received so far.
+    if (response !== responses[path]) hasChanged = isLater
     responses[path] = response
     if (!isLater && !isSignedIn) events.emit('loginProgress', { add: 10 })
+    // Ignore the locks in a cached list of hotels: this device may have been approved in the meantime.
+    const isFromServer = isLater || isSignedIn || !isHotelListCached
     const { lockedQuorls: locked } = response as QuorlList
-    if (locked && (isLater || isSignedIn || !hasStoredLocks)) events.emit('quorlsLocked', { locked })
+    if (locked && isFromServer) events.emit('quorlsLocked', { locked })
     const arrivedLists = isLater ? freshLists : firstLists
     arrivedLists.add(path)
     // A list that wasn't cached arrives only once.

@@ -31,7 +31,7 @@ export interface FieldContext {
 }
 
 function audienceField({ public: audience }: PostForm, { kind, readersHint }: FieldContext): FormField<PostForm> {
-  const [question, onlyRecipients] = postKinds[kind]().readers
+  const { question, onlySelected } = postKinds[kind]().audienceTexts
   return {
     name: 'public',
     type: 'radio',
@@ -41,7 +41,7 @@ function audienceField({ public: audience }: PostForm, { kind, readersHint }: Fi
     options: [
       { value: 2, label: lang.t('Everybody in the hotel', 'tasks') },
       // The values 0 and 1 both stand for this option. A post keeps the value that it has.
-      { value: (audience === 1 ? 1 : 0) satisfies PostAudience, label: onlyRecipients },
+      { value: (audience === 1 ? 1 : 0) satisfies PostAudience, label: onlySelected },
     ],
   }
 }
@@ -162,7 +162,7 @@ function readerFields(values: PostForm, context: FieldContext): (FormField<PostF
   const exclusionStates = lock ? [lock] : []
   const isForSome = isRestricted(values.public)
   // Without the right to restrict their readers, ideas are for everybody, so there is nothing to select.
-  const choosesAudience = mayRestrict || defaultAudience !== 2
+  const choosesAudience = mayRestrict || isRestricted(defaultAudience)
   const audience = choosesAudience && audienceField(values, context)
   const recipients: FormField<PostForm> = {
     name: 'recipientList',
@@ -170,7 +170,7 @@ function readerFields(values: PostForm, context: FieldContext): (FormField<PostF
     quorlID,
     exclusionStates,
     users: !postFormatOf(kind).onlyGroups,
-    label: postKinds[kind]().readers[2],
+    label: postKinds[kind]().audienceTexts.recipients,
     required: true,
   }
   if (!needsRecipients) return [audience, isForSome && recipients]

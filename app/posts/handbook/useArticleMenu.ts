@@ -41,9 +41,80 @@ interface MenuContext {
   show(selection: VersionSelection): void
 }
 
+/** Returns what the menu of an article can do. A second tap has no effect until an action has ended. */
+function useArticleActions({ answer, reload, onDeleted, show }: Omit<MenuContext, 'shown'>) {
+  const { run } = useBusy()
+
+  async function leaveDeleted(article: ArticleRecord, translations?: Translation[]) {
+    events.emit('itemRemoved', { item: article })
+    await onDeleted(translations)
+  }
+
+  async function arrangeLanguages(article: ArticleRecord) {
+    const { result } = openDialog(() => import('./LanguageGroupModal.vue'), { article })
+    // The dialog returns the other translations if the article itself was deleted there.
+    const remainingTranslations = await result.catch(() => undefined)
+    if (remainingTranslations) await leaveDeleted(article, remainingTranslations)
+    else await reload()
+  }
+
+  return {
+    /** Lists the versions, and shows what the user selects. With `showsAll`, the list includes minor changes. */
+    async showVersions(showsAll = false) {
+      const { article, currentUserRights } = answer.value!
+      const params = { article, mayDelete: currentUserRights.delete, showsAll }
+      const { result } = openDialog(() => import('./ArticleVersionsCtrl.vue'), params)
+      const selection = await result.catch(() => undefined)
+      if (selection) show(selection)
+    },
+
+    compareToPrevious: (article: ArticleRecord) =>
+      run(async () => {
+        const { version } = article.curentVersion
+        show({ comparison: await articles.compare(article, version - 1, version) })
+      }),
+
+    /** Lets the user open a translation or, if they may edit the article, link translations. */
+    openLanguage: (article: ArticleRecord) =>
+      run(async () => {
+        const [{ langGroup }] = await Promise.all([articles.languages(article), languagesReady()])
+        const otherLanguages = langGroup.filter(({ ID }) => String(ID) !== String(article.ID))
+        const choice = await chooseTranslation(otherLanguages, Boolean(answer.value?.currentUserRights.edit))
+        if (choice === 'arrange') await arrangeLanguages(article)
+        else if (choice?.currentUserRights.read) openActivity({ itemType: 'article', ID: choice.ID })
+      }),
+
+    /** Deletes the article after confirmation, or requests its deletion if others have to approve it. */
+    remove: (article: ArticleRecord) =>
+      run(async () => {
+        const isConfirmed = await confirmModal.askToDelete({
+          headline: lang.t('Delete "%title"?', 'handbook', { '%title': article.curentVersion.title }),
+          text: lang.t('Really delete this article for EVERYONE?', 'handbook'),
+        })
+        if (!isConfirmed) return
+        const { articleDeleted } = await articles.delete(article)
+        if (articleDeleted) await leaveDeleted(article)
+        else await reload()
+      }),
+  }
+}
+
+/** Opens a printable file of a version. */
+function print(article: ArticleRecord, version: ArticleVersion = article.curentVersion) {
+  const versionNumber = fullVersionNumber(version)
+  const isCurrent = versionNumber === fullVersionNumber(article.curentVersion)
+  const path = `handbook/pdf/${article.ID}`
+  return pdfModal.open({
+    kind: 'article',
+    quorlID: article.quorlID,
+    // Without a version, the file contains the current one.
+    path: isCurrent ? path : `${path}/${versionNumber}`,
+  })
+}
+
 /** Returns the menu of an article's page, and the users who have muted the article. */
 export function useArticleMenu({ answer, shown, reload, onDeleted, show }: MenuContext) {
-  const { run } = useBusy()
+  const actions = useArticleActions({ answer, reload, onDeleted, show })
   const muting = useMuting(
     () => {
       const { article, currentUserRights } = answer.value ?? {}
@@ -57,68 +128,6 @@ export function useArticleMenu({ answer, shown, reload, onDeleted, show }: MenuC
     },
     () => reload(true),
   )
-
-  /** Lists the versions, and shows what the user selects. With `showsAll`, the list includes minor changes. */
-  async function showVersions(showsAll = false) {
-    const { article, currentUserRights } = answer.value!
-    const params = { article, mayDelete: currentUserRights.delete, showsAll }
-    const selection = await openDialog(() => import('./ArticleVersionsCtrl.vue'), params).result.catch(() => undefined)
-    if (selection) show(selection)
-  }
-
-  const compareToPrevious = (article: ArticleRecord) =>
-    run(async () => {
-      const { version } = article.curentVersion
-      show({ comparison: await articles.compare(article, version - 1, version) })
-    })
-
-  /** Lets the user open a translation or, if they may edit the article, link translations. */
-  const openLanguage = (article: ArticleRecord) =>
-    run(async () => {
-      const [{ langGroup }] = await Promise.all([articles.languages(article), languagesReady()])
-      const otherLanguages = langGroup.filter(({ ID }) => String(ID) !== String(article.ID))
-      const choice = await chooseTranslation(otherLanguages, Boolean(answer.value?.currentUserRights.edit))
-      if (choice === 'arrange') await arrangeLanguages(article)
-      else if (choice?.currentUserRights.read) openActivity({ itemType: 'article', ID: choice.ID })
-    })
-
-  async function arrangeLanguages(article: ArticleRecord) {
-    const { result } = openDialog(() => import('./LanguageGroupModal.vue'), { article })
-    // The dialog returns the other translations if the article itself was deleted there.
-    const remainingTranslations = await result.catch(() => undefined)
-    if (remainingTranslations) await leaveDeleted(article, remainingTranslations)
-    else await reload()
-  }
-
-  async function leaveDeleted(article: ArticleRecord, translations?: Translation[]) {
-    events.emit('itemRemoved', { item: article })
-    await onDeleted(translations)
-  }
-
-  /** Deletes the article after confirmation, or requests its deletion if others have to approve it. */
-  const remove = (article: ArticleRecord) =>
-    run(async () => {
-      const isConfirmed = await confirmModal.askToDelete({
-        headline: lang.t('Delete "%title"?', 'handbook', { '%title': article.curentVersion.title }),
-        text: lang.t('Really delete this article for EVERYONE?', 'handbook'),
-      })
-      if (!isConfirmed) return
-      const { articleDeleted } = await articles.delete(article)
-      if (articleDeleted) await leaveDeleted(article)
-      else await reload()
-    })
-
-  const print = (article: ArticleRecord) => {
-    const currentVersion = fullVersionNumber(article.curentVersion)
-    const shownVersion = shown.value ? fullVersionNumber(shown.value) : currentVersion
-    const path = `handbook/pdf/${article.ID}`
-    return pdfModal.open({
-      kind: 'article',
-      quorlID: article.quorlID,
-      // Without a version, the file contains the current one.
-      path: shownVersion === currentVersion ? path : `${path}/${shownVersion}`,
-    })
-  }
 
   const items = computed((): MoreItem[] => {
     if (!answer.value) return []
@@ -137,18 +146,18 @@ export function useArticleMenu({ answer, shown, reload, onDeleted, show }: MenuC
       (Boolean(article.langGroup) || mayEdit) && {
         text: lang.t('Other languages', 'handbook'),
         icon: mdiTranslate,
-        run: () => openLanguage(article),
+        run: () => actions.openLanguage(article),
       },
       version > 1 && {
         text: lang.t('Compare to previous version', 'handbook'),
         icon: mdiCompare,
-        run: () => compareToPrevious(article),
+        run: () => actions.compareToPrevious(article),
       },
       hasOtherVersions && {
         text: lang.t('Show versions', 'handbook'),
         icon: mdiHistory,
         // Version 1 has no earlier versions, only minor changes, so list these, too.
-        run: () => showVersions(version === 1),
+        run: () => actions.showVersions(version === 1),
       },
       ...muting.items.value,
       ...announceItems({ ...article, title, text }),
@@ -157,7 +166,11 @@ export function useArticleMenu({ answer, shown, reload, onDeleted, show }: MenuC
         icon: mdiEmailOutline,
         run: () => openDialog(() => import('./MailModal.vue'), { article }),
       },
-      mayPrint && { text: lang.t('Create PDF / Print', 'news'), icon: mdiFilePdfBox, run: () => print(article) },
+      mayPrint && {
+        text: lang.t('Create PDF / Print', 'news'),
+        icon: mdiFilePdfBox,
+        run: () => print(article, shown.value),
+      },
       mayEdit && {
         text: lang.t('Who may do what', 'news'),
         icon: mdiShieldAccountOutline,
@@ -167,12 +180,12 @@ export function useArticleMenu({ answer, shown, reload, onDeleted, show }: MenuC
         text: lang.t('Delete', 'handbook'),
         icon: mdiTrashCanOutline,
         danger: true,
-        run: () => remove(article),
+        run: () => actions.remove(article),
       },
     ]
     return offeredItems.filter(item => Boolean(item)) as MoreItem[]
   })
-  return { items, mutedBy: muting.mutedBy, showVersions }
+  return { items, mutedBy: muting.mutedBy, showVersions: actions.showVersions }
 }
 
 /** Lets the user select a translation. Returns "arrange" if they want to link translations instead. */
