@@ -103,17 +103,30 @@ const redirectToEntry: NavigationGuard = async to => {
   }
 }
 
+/** The props that a route has to set: none if the component requires none. */
+type RequiredProps<Props> = object extends Props ? [] : [props: Props]
+
+/** A page for signed-in users. It is created again when its address changes. */
 const page = <Props extends object>(
   path: string,
   component: PageModule<Props>,
-  keeps = false,
-  ...[props]: object extends Props ? [] : [props: Props]
+  ...[props]: RequiredProps<Props>
 ): RouteRecordRaw => ({
   path,
   props: props ?? false,
   component: lazyModule(component),
-  beforeEnter: keeps ? [needsSession, paintFirst] : needsSession,
-  meta: { keeps },
+  beforeEnter: needsSession,
+  meta: { keeps: false },
+})
+/** Like `page()`, for pages that stay mounted when only the query changes, such as lists with filters. */
+const lastingPage = <Props extends object>(
+  path: string,
+  component: PageModule<Props>,
+  ...props: RequiredProps<Props>
+): RouteRecordRaw => ({
+  ...page(path, component, ...props),
+  beforeEnter: [needsSession, paintFirst],
+  meta: { keeps: true },
 })
 const publicPage = (path: string, component: PageModule): RouteRecordRaw => ({
   path,
@@ -122,39 +135,39 @@ const publicPage = (path: string, component: PageModule): RouteRecordRaw => ({
 })
 
 const overview = (path: string, flavour: Flavour): RouteRecordRaw => ({
-  ...page(path, dayOverview, true, { flavour }),
+  ...lastingPage(path, dayOverview, { flavour }),
   beforeEnter: [needsSession, needsRights, paintFirst],
 })
 
 /** The lists and entries of each area. */
 const areaRoutes: Record<Area, RouteRecordRaw[]> = {
   handover: [
-    page('/handovers', postList, true, { kind: 'handover' }),
-    page('/handovers/create/:quorlID', postForm, false, { kind: 'handover' }),
-    page('/handovers/edit/:id', postForm, false, { kind: 'handover' }),
+    lastingPage('/handovers', postList, { kind: 'handover' }),
+    page('/handovers/create/:quorlID', postForm, { kind: 'handover' }),
+    page('/handovers/edit/:id', postForm, { kind: 'handover' }),
     page('/handover/detail/:ID', () => import('@/posts/HandoverDetailScreen.vue')),
     page('/handover/detail/:ID/chat', () => import('@/posts/handover/HandoverChatScreen.vue')),
   ],
   news: [
-    page('/news', postList, true, { kind: 'news' }),
-    page('/news/create/:quorlID', postForm, false, { kind: 'news' }),
-    page('/news/edit/:id', postForm, false, { kind: 'news' }),
-    page('/news/detail/:ID', postDetail, false, { kind: 'news' }),
+    lastingPage('/news', postList, { kind: 'news' }),
+    page('/news/create/:quorlID', postForm, { kind: 'news' }),
+    page('/news/edit/:id', postForm, { kind: 'news' }),
+    page('/news/detail/:ID', postDetail, { kind: 'news' }),
   ],
   idea: [
-    page('/ideas', postList, true, { kind: 'idea' }),
-    page('/ideas/create/:quorlID', postForm, false, { kind: 'idea' }),
-    page('/ideas/edit/:id', postForm, false, { kind: 'idea' }),
-    page('/ideas/detail/:id', postDetail, false, { kind: 'idea' }),
+    lastingPage('/ideas', postList, { kind: 'idea' }),
+    page('/ideas/create/:quorlID', postForm, { kind: 'idea' }),
+    page('/ideas/edit/:id', postForm, { kind: 'idea' }),
+    page('/ideas/detail/:id', postDetail, { kind: 'idea' }),
   ],
   article: [
-    page('/handbooks', () => import('@/posts/handbook/HandbooksCtrl.vue'), true),
+    lastingPage('/handbooks', () => import('@/posts/handbook/HandbooksCtrl.vue')),
     page('/handbooks/create/:quorlID', articleForm),
     page('/handbooks/edit/:articleID', articleForm),
     page('/handbooks/detail/:id', () => import('@/posts/handbook/HandbooksDetailCtrl.vue')),
   ],
   task: [
-    page('/tasks', taskList, true, { kind: 'task' }),
+    lastingPage('/tasks', taskList, { kind: 'task' }),
     page('/tasks/detail/:taskID/:dayID', taskDetail),
     page('/tasks/create/:quorlID', taskForm),
     page('/tasks/create/:quorlID/roomLocation/:roomLocation', taskForm),
@@ -164,35 +177,35 @@ const areaRoutes: Record<Area, RouteRecordRaw[]> = {
     page('/walk/setup/:taskID/:dayID/:editMode?', () => import('@/tasks/detail/WalkSetupCtrl.vue')),
   ],
   calendar: [
-    page('/calendar', () => import('@/tasks/calendar/CalendarCtrl.vue'), true),
+    lastingPage('/calendar', () => import('@/tasks/calendar/CalendarCtrl.vue')),
     page('/calendar/detail/:taskID/:dayID', () => import('@/tasks/calendar/EventDetailCtrl.vue')),
     page('/calendar/createApp/:quorlID', appointmentForm),
     page('/calendar/edit/:taskID/:dayID/:editMode?', appointmentForm),
   ],
   repair: [
-    page('/repair', taskList, true, { kind: 'repair' }),
+    lastingPage('/repair', taskList, { kind: 'repair' }),
     page('/repair/detail/:taskID/:dayID', taskDetail),
     page('/repair/create/:quorlID/:type/:locationID?', taskForm),
     page('/repair/edit/:taskID/:dayID/:type/:editMode?', taskForm),
   ],
   guest: [
-    page('/guest', taskList, true, { kind: 'guest' }),
+    lastingPage('/guest', taskList, { kind: 'guest' }),
     page('/guest/detail/:taskID/:dayID', taskDetail),
     page('/guest/create/:quorlID/:type/:locationID?', taskForm),
     page('/guest/edit/:taskID/:dayID/:type/:editMode?', taskForm),
   ],
   housekeeping: [
     {
-      ...page('/housekeeping', workList, true, { flavour: 'housekeeping' }),
+      ...lastingPage('/housekeeping', workList, { flavour: 'housekeeping' }),
       beforeEnter: [needsSession, redirectManagers, paintFirst],
     },
-    page('/housekeeping/detail/:id', workDetail, true, { flavour: 'housekeeping' }),
+    lastingPage('/housekeeping/detail/:id', workDetail, { flavour: 'housekeeping' }),
     overview('/housekeeping/overview', 'housekeeping'),
     page('/minibar/config/:quorlID', () => import('@/operations/minibar/MinibarConfigListCtrl.vue')),
     page('/minibar/:unitID', () => import('@/operations/minibar/MinibarCtrl.vue')),
   ],
   asset: [
-    page('/assets', () => import('@/operations/assets/assetManagementCtrl.vue'), true),
+    lastingPage('/assets', () => import('@/operations/assets/assetManagementCtrl.vue')),
     page('/assets/detail/:ID', assetDetail),
     page('/assets/create/:quorlID', assetForm),
     page('/assets/edit/:assetID', assetForm),
@@ -201,24 +214,24 @@ const areaRoutes: Record<Area, RouteRecordRaw[]> = {
     page('/assets/measurement/:ID', assetDetail),
   ],
   ppm: [
-    page('/ppm', workList, true, { flavour: 'ppm' }),
-    page('/ppm/detail/:id', workDetail, true, { flavour: 'ppm' }),
+    lastingPage('/ppm', workList, { flavour: 'ppm' }),
+    lastingPage('/ppm/detail/:id', workDetail, { flavour: 'ppm' }),
     overview('/ppm/overview', 'ppm'),
   ],
   tool: [
-    page('/tmTool/:toolName', () => import('@/tasks/TmToolsCtrl.vue'), true),
+    lastingPage('/tmTool/:toolName', () => import('@/tasks/TmToolsCtrl.vue')),
     page('/tmTool/:toolName/detail/:taskID/:dayID', taskDetail),
     page('/tmTool/:toolName/create/:quorlID/:locationID?', taskForm),
     page('/tmTool/:toolName/edit/:taskID/:dayID/:editMode?', taskForm),
   ],
-  moment: [page('/moments', () => import('@/posts/moments/momentsCtrl.vue'), true)],
+  moment: [lastingPage('/moments', () => import('@/posts/moments/momentsCtrl.vue'))],
   report: [
-    page('/reports', () => import('@/analytics/reports/ReportManagementCtrl.vue'), true),
+    lastingPage('/reports', () => import('@/analytics/reports/ReportManagementCtrl.vue')),
     page('/reports/detail/:ID', () => import('@/analytics/reports/ReportDetailCtrl.vue')),
   ],
   user: [
-    page('/user', () => import('@/account/members/UsersCtrl.vue'), true),
-    page('/user/detail/:id?', () => import('@/account/members/UserCtrl.vue'), true),
+    lastingPage('/user', () => import('@/account/members/UsersCtrl.vue')),
+    lastingPage('/user/detail/:id?', () => import('@/account/members/UserCtrl.vue')),
   ],
 }
 
@@ -234,15 +247,15 @@ const routes: RouteRecordRaw[] = [
   },
   { ...publicPage('/reconfirmPrivacy', () => import('@/account/ReconfirmPrivacyCtrl.vue')), beforeEnter: needsUser },
 
-  page('/home', () => import('@/entries/home/HomeCtrl.vue'), true),
-  page('/dashboard', () => import('@/dashboard/DashboardMobileCtrl.vue'), true),
-  page('/analytics', () => import('@/analytics/AnalyticsCtrl.vue'), true),
-  page('/statistics/:type', () => import('@/analytics/TmStatDiagsCtrl.vue'), true),
+  lastingPage('/home', () => import('@/entries/home/HomeCtrl.vue')),
+  lastingPage('/dashboard', () => import('@/dashboard/DashboardMobileCtrl.vue')),
+  lastingPage('/analytics', () => import('@/analytics/AnalyticsCtrl.vue')),
+  lastingPage('/statistics/:type', () => import('@/analytics/TmStatDiagsCtrl.vue')),
   page('/notifications', () => import('@/ui/notifications/NotificationsCtrl.vue')),
   { path: '/fwd/:actionID(\\d+)', component: emptyPage, beforeEnter: [needsSession, redirectToEntry] },
-  page('/search', () => import('@/entries/search/SearchCtrl.vue'), true),
+  lastingPage('/search', () => import('@/entries/search/SearchCtrl.vue')),
   { path: '/barcode/:q', redirect: to => ({ path: '/search', query: { q: to.params.q } }) },
-  page('/memorized', () => import('@/entries/memorized/MemorizedCtrl.vue'), true),
+  lastingPage('/memorized', () => import('@/entries/memorized/MemorizedCtrl.vue')),
   page('/drafts', () => import('@/entries/drafts/DraftsCtrl.vue')),
   page('/feedback', () => import('@/entries/feedback/FeedbackCtrl.vue')),
 

@@ -28,8 +28,8 @@ function luminance(colour: string): number {
 }
 
 /** The contrast ratio of WCAG, from 1 to 21. */
-export function contrast(one: string, other: string): number {
-  const [darker, lighter] = [luminance(one), luminance(other)].sort((a, b) => a - b) as [number, number]
+export function contrast(color: string, otherColor: string): number {
+  const [darker, lighter] = [luminance(color), luminance(otherColor)].sort((a, b) => a - b) as [number, number]
   return (lighter + 0.05) / (darker + 0.05)
 }
 

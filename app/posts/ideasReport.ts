@@ -1,4 +1,4 @@
-import { getDateText, getTimeStamp } from '@/core/time/dateTexts.ts'
+import { fixedDateText, getTimeStamp } from '@/core/time/dateTexts.ts'
 import { scheduledDaysOf, canScheduleReports, type ReportOffer } from '@/entries/reports/reportOffer.ts'
 import type { ReportRequest } from '@/entries/reports/report.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -17,7 +17,7 @@ interface ExportOptions {
   reportFields: IdeaExportField[]
 }
 
-const dayText = (time: number | null) => (time ? getDateText(time, '', true) : null)
+const dayText = (time: number | null) => (time ? fixedDateText(time) : null)
 
 /** Sorts the selected columns in the default order. */
 const inOrder = (selectedFields: IdeaExportField[]) => ideaExportFields.filter(field => selectedFields.includes(field))

@@ -24,7 +24,7 @@ const markPath = (kind: PostKind, mark: PostMark, { ID }: PostRecord) => `${post
 async function refreshAfter(request: PromiseLike<Answer>) {
   await request
   invalidateLists()
-  void notifications.load(true)
+  void notifications.loadAll()
 }
 
 export const markPost = (kind: PostKind, mark: PostMark, post: PostRecord) =>

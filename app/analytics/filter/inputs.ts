@@ -1,5 +1,5 @@
 import { lazyComponent } from '@/core/pages/lazy.ts'
-import { getDateText, getTimeStamp } from '@/core/time/dateTexts.ts'
+import { fixedDateText, getTimeStamp } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { FilterField, FilterParams } from '@/ui/list/filterFields.ts'
 import type { Period } from '@api/time/periods.ts'
@@ -56,7 +56,7 @@ export const dateRangeField = (
       field: { name: start, type: 'own', label: lang.t('Days', 'statistic'), component: TimespanInput },
       value: bounds.map(name => getTimeStamp(texts[name]) || null),
       write: (days: (number | null)[]) => {
-        const [from = '', to = ''] = days.map(time => getDateText(time, '', true))
+        const [from = '', to = ''] = days.map(fixedDateText)
         return { [start]: from, [end]: to }
       },
     }

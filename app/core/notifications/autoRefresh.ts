@@ -27,21 +27,21 @@ export function pollWhileVisible(interval: number, look: () => unknown) {
 export const pollEachMinute = (look: () => unknown) => pollWhileVisible(60_000, look)
 
 /**
- * Keeps entries up to date until the component is unmounted. `reload` is called when a notification reports a change,
- * `look` every minute.
+ * Keeps entries up to date until the component is unmounted. `reload` is called when a notification reports a change of
+ * an entry that `matches`, `look` every minute.
  */
 export function useEntryRefresh(
-  isOurs: (one: ItemRef) => boolean,
+  matches: (entry: ItemRef) => boolean,
   { reload, look }: Record<'reload' | 'look', () => unknown>,
 ) {
   // Notifications report what colleagues do with these entries, including new ones.
-  whenNotified(isOurs, reload)
+  whenNotified(matches, reload)
   // There are no notifications for entries that don't concern the user. Those are found by polling.
   pollEachMinute(look)
 }
 
 /** Reloads data that others may change: on notifications, every minute, and when the user returns to the app. */
-export function useAutoRefresh(reload: () => unknown, isOurs: (one: ItemRef) => boolean = () => false) {
-  useEntryRefresh(isOurs, { reload, look: reload })
+export function useAutoRefresh(reload: () => unknown, matches: (entry: ItemRef) => boolean = () => false) {
+  useEntryRefresh(matches, { reload, look: reload })
   events.on('resumeApp', () => void reload())
 }

@@ -94,7 +94,8 @@ export const notifications = {
   /** Whether a notification was neither read nor dismissed yet. */
   isOpen: ({ notificationIDs }: Pick<NotificationRecord, 'notificationIDs'>) =>
     notificationIDs.some(ID => unreadIDs.value.has(String(ID))),
-  load,
+  /** Loads the whole list, even if the server has reported nothing new. */
+  loadAll: () => load(true),
   reload() {
     clearTimeout(timer)
     if (!user.isLoggedIn()) return

@@ -147,7 +147,7 @@ export function initPush() {
   })
   push.onMessage((message, isTapped) => {
     if (isTapped) return open(message)
-    void notifications.load(true)
+    void notifications.loadAll()
     if (!message.silent) vibrate(100)
   })
 }

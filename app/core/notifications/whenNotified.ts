@@ -6,7 +6,7 @@ import { notifications } from './notifications.ts'
  * Calls `step` whenever a notification reports that a matching entry is new or has changed, until the component is
  * unmounted.
  */
-export function whenNotified(matches: (one: ItemRef) => boolean, step: () => unknown) {
+export function whenNotified(matches: (entry: ItemRef) => boolean, step: () => unknown) {
   const latestTime = () => {
     const matching = notifications.get().filter(matches)
     return Math.max(0, ...matching.map(({ timestamp }) => timestamp))

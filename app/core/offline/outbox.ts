@@ -11,17 +11,17 @@ import { isOnline } from '../requests/network.ts'
  */
 export type AttemptResult = 'gone' | 'held up' | 'offline'
 
-interface OutboxOptions<One> {
+interface OutboxOptions<Item> {
   /** Name of the lock between browser tabs: they share the queue, but only one at a time may send it. */
   name: string
   /** The store of the queue. Nothing is sent unless it belongs to the signed-in user. */
   store: { isOfCurrentUser(): boolean }
   /** Returns the queued items, the oldest first. */
-  queuedItems: () => One[]
-  resourceOf: (one: One) => string
+  queuedItems: () => Item[]
+  resourceOf: (item: Item) => string
   /** Whether this outbox sends the item. Only needed if several outboxes share one queue. */
-  isOwn?: (one: One) => boolean
-  attempt: (one: One) => Promise<AttemptResult>
+  isOwn?: (item: Item) => boolean
+  attempt: (item: Item) => Promise<AttemptResult>
 }
 
 const firstRetryDelayMs = 5_000
@@ -36,7 +36,14 @@ const maxRetryDelayMs = 120_000
  *
  * A pass needs the lock `name`, so it waits while another tab is sending. That tab usually sends its items, too.
  */
-export function outbox<One>({ name, store, queuedItems, resourceOf, isOwn = () => true, attempt }: OutboxOptions<One>) {
+export function outbox<Item>({
+  name,
+  store,
+  queuedItems,
+  resourceOf,
+  isOwn = () => true,
+  attempt,
+}: OutboxOptions<Item>) {
   let running: Promise<void> | undefined
   /** Whether this tab has the lock and is sending. Items that are added meanwhile are sent in the same pass. */
   let isSending = false
@@ -51,7 +58,7 @@ export function outbox<One>({ name, store, queuedItems, resourceOf, isOwn = () =
   let wasOnline = false
 
   /** Returns the oldest item that can be sent now. The items of `blocked` resources have to wait. */
-  function findNext(blocked?: Set<string>): One | undefined {
+  function findNext(blocked?: Set<string>): Item | undefined {
     const waitingResources = new Set(blocked)
     for (const item of queuedItems()) {
       const resource = resourceOf(item)
@@ -115,8 +122,12 @@ export function outbox<One>({ name, store, queuedItems, resourceOf, isOwn = () =
         if (!online || wasOnline) return
         // The connection failed, not the items: don't make them wait for the long delay.
         retryDelayMs = firstRetryDelayMs
-        if (running) wasOnline = true
-        else void send()
+        if (running) {
+          // The current pass has a connection from now on.
+          wasOnline = true
+        } else {
+          void send()
+        }
       })
     },
   }

@@ -1,12 +1,14 @@
 import type { RouterHistory } from 'vue-router'
 
 let closeTopmost = () => false
+/** Whether the browser is on its way back from the copy to the first page. */
 let isReturning = false
 let stepListeners: (() => void)[] = []
 
 /** Resolves after the browser's next step in its history. */
 export const nextHistoryStep = () => new Promise<void>(done => stepListeners.push(done))
 
+/** Puts a copy of the first page below it. `guardFirstPage()` explains why. */
 function addCopy() {
   const { state } = window.history
   if (state?.back !== null || state.hasCopy) return
@@ -14,22 +16,27 @@ function addCopy() {
   window.history.pushState({ ...state, isCopy: false, hasCopy: true }, '')
 }
 
+/** Handles a step to the copy, or from there back to the first page, and hides it from the router. */
 function handleStep(event: PopStateEvent, routerHistory: RouterHistory) {
   for (const done of stepListeners) setTimeout(done)
   stepListeners = []
-  if (!isReturning && !event.state?.isCopy) return
+  const isAtCopy = Boolean(event.state?.isCopy)
+  if (!isReturning && !isAtCopy) return
   event.stopImmediatePropagation()
-  if (isReturning) isReturning = false
-  else if (closeTopmost()) {
+  if (isReturning) {
+    isReturning = false
+    return
+  }
+  if (closeTopmost()) {
     isReturning = true
     window.history.forward()
-  } else {
-    // There may be nothing further back, as in a new tab. Then the user stays on this history entry, so make it the
-    // page that is shown.
-    const { state, location } = routerHistory
-    window.history.replaceState({ ...state, isCopy: false, hasCopy: false }, '', routerHistory.createHref(location))
-    window.history.back()
+    return
   }
+  // There may be nothing further back, as in a new tab. Then the user stays on this history entry, so make it the page
+  // that is shown.
+  const { state, location } = routerHistory
+  window.history.replaceState({ ...state, isCopy: false, hasCopy: false }, '', routerHistory.createHref(location))
+  window.history.back()
 }
 
 /**

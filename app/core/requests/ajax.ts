@@ -165,14 +165,14 @@ class AjaxRequest {
     this.config = config
   }
 
-  get = <T>() => this.plain<T>('GET')
+  get = <T>() => this.uncached<T>('GET')
   /**
    * If the caller may send the same request again later, it passes an idempotency `key`, so that the server carries it
    * out only once.
    */
-  post = <T>(body?: unknown, key?: string) => this.plain<T>('POST', body, key)
-  put = <T>(body?: unknown) => this.plain<T>('PUT', body)
-  patch = <T>(body?: unknown) => this.plain<T>('PATCH', body)
+  post = <T>(body?: unknown, key?: string) => this.uncached<T>('POST', body, key)
+  put = <T>(body?: unknown) => this.uncached<T>('PUT', body)
+  patch = <T>(body?: unknown) => this.uncached<T>('PATCH', body)
 
   /**
    * Sends a change that must neither get lost nor be made twice: retries until the server responds, as long as the app
@@ -224,20 +224,23 @@ class AjaxRequest {
 
   private cacheKey = (storedAs: unknown) => this.path + (JSON.stringify(storedAs) ?? '')
 
-  private async plain<T>(method: string, body?: unknown, key?: string): Promise<T> {
+  private async uncached<T>(method: string, body?: unknown, key?: string): Promise<T> {
     return requireSuccess<T>(await this.reply(method, body, key))
   }
 
+  /** Sends a request once, and counts it while it is in progress. */
   private async reply(method: string, body: unknown, key?: string): Promise<HttpResponse> {
-    const changes = Number(method !== 'GET')
-    changingRequests += changes
-    if (!this.config.quiet) busy.value++
+    const { path, config } = this
+    // Requests with a key are changes by the user, who waits for them unless they are sent in the background.
+    const isUserInitiated = config.isUserInitiated ?? (Boolean(key) && !config.quiet)
+    const mayChange = method !== 'GET'
+    if (mayChange) changingRequests++
+    if (!config.quiet) busy.value++
     try {
-      const { quiet, isUserInitiated = Boolean(key) && !quiet } = this.config
-      return await send({ method, path: this.path, body, config: this.config, key, isUserInitiated })
+      return await send({ method, path, body, config, key, isUserInitiated })
     } finally {
-      changingRequests -= changes
-      if (!this.config.quiet) busy.value--
+      if (mayChange) changingRequests--
+      if (!config.quiet) busy.value--
     }
   }
 

@@ -58,7 +58,7 @@ export function errorReasons(failure: unknown): Reason[] {
   // Each endpoint uses one of these fields, with a single reason or a list.
   const toList = (field: unknown) => [field || []].flat() as (string | Reason)[]
   const reasons = [errors, error, error_msg, reason].map(toList).find(list => list.length) ?? []
-  return reasons.map(one => (typeof one === 'string' ? { key: one } : one))
+  return reasons.map(reason => (typeof reason === 'string' ? { key: reason } : reason))
 }
 
 export const lockedNetworkText = () =>

@@ -35,7 +35,8 @@ export function optimisticUpdateOrThrow<T, Reply>(
 
   return async next => {
     if (!isSending) saved = value.value
-    value.value = latestValue = next
+    latestValue = next
+    value.value = next
     if (isSending) return
     isSending = true
     await sendLatest().finally(() => (isSending = false))

@@ -20,7 +20,9 @@ const settlingTimeMs = 15_000
 
 /** Reloads the directory of users and groups when the server reports a change. */
 async function followBaseData() {
+  /** Whether the directory has changed since it was last requested. */
   let isStale = false
+  /** Whether reported changes have to wait: until the app has settled, and during a rebuild. */
   let isBlocked = true
   // After a restart of the app, the lists are requested only when it is idle. They then include all changes reported
   // before.
@@ -80,10 +82,10 @@ function handleLoginInOtherTab(signedInUser: SessionUser) {
 /** Sends a request once a day, so that the server knows which build of the app is running. */
 function reportDaily() {
   const today = () => new Date().toISOString().slice(0, 10)
-  let reported = today()
+  let lastReportDay = today()
   const report = () => {
-    if (reported === today() || !user.isLoggedIn()) return
-    reported = today()
+    if (lastReportDay === today() || !user.isLoggedIn()) return
+    lastReportDay = today()
     ajax('user/sessionInfo.json', { quiet: true })
       .post({ webAppVersion })
       .catch(() => undefined)

@@ -29,6 +29,8 @@ function formatTime(time: Time, emptyText: string, part: keyof typeof fixedForma
 }
 
 export const getDateText = (time: Time, emptyText = '', format?: Format) => formatTime(time, emptyText, 'date', format)
+/** Formats a date as "24.12.2026", as requests and URLs need it. Returns an empty text if there is no time. */
+export const fixedDateText = (time: Time) => formatTime(time, '', 'date', true)
 export const getTimeText = (time: Time, format?: Format) => formatTime(time, '', 'time', format)
 export const getDateTimeText = (time: Time, emptyText = '', format?: Format) =>
   formatTime(time, emptyText, 'datetime', format)
@@ -81,8 +83,8 @@ export function timeToGo(time: Time, now = Date.now()) {
   if (left < -2 * minute) return getDateTimeText(date)
   if (left <= 0) return lang.t('just now', 'mobileApp')
   // Only use a unit if there are at least two of it: "in 1 day" would be too imprecise.
-  const { seconds, unit } = units.find(one => left >= 2 * one.seconds) ?? units[3]
-  return relativeTime(Math.ceil(left / seconds), unit)
+  const largestUnit = units.find(({ seconds }) => left >= 2 * seconds) ?? units[3]
+  return relativeTime(Math.ceil(left / largestUnit.seconds), largestUnit.unit)
 }
 
 /** Formats minutes as "1 h, 30 min". A text that isn't a number is returned unchanged. */

@@ -5,15 +5,15 @@ import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { EditConflict } from '@api/entries/templates.ts'
 
 /**
- * Asks the user how to resolve an edit conflict, for entries that can't be merged. `theirs` is the text of the other
- * version. Returns undefined if the user cancels, and rethrows other errors.
+ * Asks the user how to resolve an edit conflict, for entries that can't be merged. `theirText` is the text of the
+ * other version. Returns undefined if the user cancels, and rethrows other errors.
  */
-export async function resolveEditConflict(failure: unknown, theirs = ''): Promise<'mine' | 'theirs' | undefined> {
+export async function resolveEditConflict(failure: unknown, theirText = ''): Promise<'mine' | 'theirs' | undefined> {
   const conflict = errorBody<EditConflict>(failure)
   if (!conflict.changedBy) throw failure
   const choice = await confirmModal.ask({
     headline: headlineOf(conflict),
-    text: theirs,
+    text: theirText,
     buttons: [
       { id: 'cancel', text: lang.t('Cancel', 'tasks') },
       { id: 'theirs', text: takeText(conflict) },
