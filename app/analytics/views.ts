@@ -117,10 +117,11 @@ const createdAndDone = (): AnalyticsView => ({
 /** Returns a tab for each tree of a tool: its types, the locations, and its own trees. */
 function treeViews(key: string): AnalyticsView[] {
   const tool = analyticsAccess.ownTool(key)
-  const views = [treeView('location', lang.t('Places', 'statistic'))]
+  const views: AnalyticsView[] = []
   // Custom tools may have no types. All other modules have them.
   const hasTypes = !tool || tool.categoryTreeKey
-  if (hasTypes) views.unshift(treeView('type', lang.t('Types', 'statistic')))
+  if (hasTypes) views.push(treeView('type', lang.t('Types', 'statistic')))
+  views.push(treeView('location', lang.t('Places', 'statistic')))
   for (const tree of tool?.trees ?? []) {
     const isTreeOfTypes = tree.key === tool!.categoryTreeKey
     if (!isTreeOfTypes) views.push(treeView(tree.key, tree.labelPlural ?? lang.t(tree.key, 'tmTool')))

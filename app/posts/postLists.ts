@@ -41,17 +41,18 @@ const ownershipFilter = (personID: string, hasArchive?: boolean) =>
   })
 
 function ownershipOptions(currentFilter: string, hasArchive?: boolean): FieldOption<string>[] {
-  const options: FieldOption<string>[] = [
+  const options: FieldOption<string>[] = []
+  // This option only exists while a colleague is selected in another filter.
+  if (currentFilter.startsWith(colleagueFilter)) {
+    options.push({ value: currentFilter, label: lang.t('By a colleague', 'news') })
+  }
+  options.push(
     { value: '/mine', label: lang.t('Mine', 'header') },
     { value: '/mine/byMe', label: lang.t('By me', 'tasks') },
     { value: '/mine/forMe', label: lang.t('For me', 'tasks') },
     { value: '/mine/withMe', label: lang.t('Observed', 'tasks') },
     { value: '/mine/commented', label: lang.t('Commented', 'news') },
-  ]
-  // This option only exists while a colleague is selected in another filter.
-  if (currentFilter.startsWith(colleagueFilter)) {
-    options.unshift({ value: currentFilter, label: lang.t('By a colleague', 'news') })
-  }
+  )
   if (!membership.isExternalUserInAllQuorls()) options.push({ value: '/all', label: lang.t('All', 'tasks') })
   if (hasArchive) options.push(...archiveOptions())
   return options

@@ -15,8 +15,7 @@ function toParams(comparison: Comparison, selection: AnalyticsFilter, otherHotel
     case '':
       return { compareMode: '', view }
     case 'hotels': {
-      const [firstOther] = otherHotels
-      const { quorlID, area } = firstOther!
+      const { quorlID, area } = otherHotels[0]!
       return { compareMode: 'true', view: 'benchmark', quorlIDCompare: quorlID, areaCompare: area }
     }
     case 'custom': {

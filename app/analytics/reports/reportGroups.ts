@@ -31,6 +31,8 @@ export interface ReportGroup {
 export function groupByTopic(runs: ReportRun[], types: Record<string, ReportTypeInfo>): ReportGroup[] {
   const runsByTopic = groupBy(runs, ({ reportType }) => types[reportType]?.moduleGroup ?? '')
   const groups = [...runsByTopic].map(([name, runsOfTopic]) => ({ name, label: nameOf(name), runs: runsOfTopic }))
-  const isFirst = ({ name }: ReportGroup) => Number(name === 'engineering')
-  return groups.toSorted((a, b) => isFirst(b) - isFirst(a) || lang.compare(a.label, b.label))
+  const isEngineering = ({ name }: ReportGroup) => name === 'engineering'
+  return groups.toSorted(
+    (a, b) => Number(isEngineering(b)) - Number(isEngineering(a)) || lang.compare(a.label, b.label),
+  )
 }

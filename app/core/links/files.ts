@@ -117,8 +117,10 @@ export function getFileLink(file: StoredFile, allowDownload = false): string {
  * files of the entry.
  */
 export function withFileAccess(address: string, files: StoredFile[]): string {
-  const isIn = (path?: string | null) => Boolean(path) && address.includes(path!)
-  const file = files.find(({ fileName, meta }) => isIn(fileName) || isIn(meta?.mp4) || isIn(meta?.preview))
+  const file = files.find(({ fileName, meta }) => {
+    const paths = [fileName, meta?.mp4, meta?.preview]
+    return paths.some(path => path && address.includes(path))
+  })
   if (!file) return address
 
   const isDocument = file.role === 'attachement' && file.title

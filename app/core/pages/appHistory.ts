@@ -187,10 +187,8 @@ export const appHistory = {
     return page ? withoutBang(page.url) : false
   },
   /** Inserts a page into the app's history. Position -1 puts it on top, -2 just below the top. */
-  insert(url: string, position: number | null = null) {
-    const fromEnd = position !== null && position < 0
-    const index = fromEnd ? pages.length + position + 1 : (position ?? pages.length)
-    pages.splice(index, 0, { url: withoutBang(url) })
+  insert(url: string, position: number) {
+    pages.splice(pages.length + position + 1, 0, { url: withoutBang(url) })
   },
 
   /**

@@ -46,8 +46,8 @@ function isInSystemGroup(name: string, person: { ID: Id }, quorlOrID?: QuorlReco
 
 const sortedQuorls = computed((): QuorlRecord[] => {
   const currentID = currentGlobals.value?.ID
-  const isCurrent = ({ ID }: QuorlRecord) => Number(sameId(ID, currentID))
-  return quorls.getArray().sort((a, b) => isCurrent(b) - isCurrent(a) || lang.compare(a.name, b.name))
+  const isCurrent = ({ ID }: QuorlRecord) => sameId(ID, currentID)
+  return quorls.getArray().sort((a, b) => Number(isCurrent(b)) - Number(isCurrent(a)) || lang.compare(a.name, b.name))
 })
 
 /** The hotels of the signed-in user, what they offer, and who administers them. */

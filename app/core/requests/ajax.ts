@@ -36,12 +36,13 @@ const session = { SI: null as string | null, XSRF: '', quorl: undefined as Id | 
 let responseCache = localStorageCache()
 const interceptors: Interceptor[] = []
 
-function requestHeaders({ key, config }: SentRequest): Record<string, string> {
+function requestHeaders({ key, json, config }: SentRequest): Record<string, string> {
   const { quorlID = session.quorl } = config
   const headers: Record<string, string> = { 'X-Stavora-App': String(appVersion) }
   if (session.SI) headers['X-Si'] = session.SI
   if (session.XSRF) headers['X-XSRF-TOKEN'] = session.XSRF
   if (quorlID !== undefined) headers['X-Quorl'] = String(quorlID)
+  if (json !== undefined) headers['Content-Type'] = 'application/json'
   if (key) {
     headers['X-Request-Key'] = key
     // The request may have been queued on this device: from the time of this attempt, the server knows for how long.
@@ -76,10 +77,10 @@ async function fetchResponse(request: SentRequest): Promise<HttpResponse> {
   let isAborted = false
   const aborted = config.abortWhen?.then(() => (isAborted = true))
   const timeout = requestTimeout(aborted, config.timeoutMs)
+  if (!(body instanceof FormData)) request.json ??= JSON.stringify(body)
   const headers = requestHeaders(request)
   request.SI = session.SI
   request.sentAt = performance.now()
-  if (!(body instanceof FormData)) request.json ??= JSON.stringify(body)
   try {
     const response = await transfer(request, headers, timeout)
     timeout.answers(response.headers.has('Content-Disposition'))
@@ -109,14 +110,7 @@ function transfer(
   if (body instanceof FormData) {
     return sendForm(address, { headers, body, signal, moved, progress: config.progress })
   }
-  const jsonHeaders = { ...headers, 'Content-Type': 'application/json' }
-  return fetch(address, {
-    method,
-    headers: json === undefined ? headers : jsonHeaders,
-    body: json,
-    signal,
-    keepalive: config.keepalive,
-  })
+  return fetch(address, { method, headers, body: json, signal, keepalive: config.keepalive })
 }
 
 function toHttpResponse(request: SentRequest, { status, headers }: Response, text: string, file?: File): HttpResponse {

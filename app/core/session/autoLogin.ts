@@ -35,10 +35,11 @@ async function handleCheck(stored: SessionSettings, response: SessionCheck) {
     void router.replace(user.newVersionUrl(response))
     return
   }
-  const requiresStep = response.info === 'acceptionRequired' || response.info === 'reconfirmPrivacy'
-  if (!requiresStep) return
-  events.emit('loginInterupt')
-  await user.completeRequiredStep(response.info!)
+  const { info } = response
+  if (info === 'acceptionRequired' || info === 'reconfirmPrivacy') {
+    events.emit('loginInterupt')
+    await user.completeRequiredStep(info)
+  }
 }
 
 /** Lets other parts of the app prepare the first page of a restored session, and waits for them. */

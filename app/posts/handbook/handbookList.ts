@@ -69,7 +69,7 @@ async function importInto(quorlIDs: Id[], type: ImportOptions['type'], categoryI
  * Whether the user may move articles or categories out of this category. For this, they have to be allowed to write
  * there, or to manage categories.
  */
-function mayMoveFrom(categoryID?: string): categoryID is string {
+function mayMoveFrom(categoryID?: string): boolean {
   // Only articles and categories can be moved, not whole handbooks.
   const isCategory = Number(categoryID) > 0
   if (!isCategory) return false
@@ -125,7 +125,7 @@ export const handbookList = (categoryID?: string): ListDescription<HandbookItem>
           {
             text: lang.t('Move', 'handbook'),
             icon: mdiFolderMoveOutline,
-            run: items => moveItems(items, categoryID),
+            run: items => moveItems(items, categoryID!),
           },
         ],
       })

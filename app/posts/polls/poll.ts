@@ -30,33 +30,17 @@ export interface PollForm {
 }
 
 /** Returns the form values of a poll, or those of a new one. */
-export function pollFormOf(poll?: PollRecord): PollForm {
-  if (!poll) {
-    return {
-      title: '',
-      text: '',
-      answers: [{ text: '' }, { text: '' }, { text: '' }],
-      choice: 1,
-      anonymous: false,
-      recipientOption: pollAudience.recipients,
-      recipientList: [],
-      deadline: null,
-      reminder: null,
-    }
-  }
-  const { title, text, answers, choice, anonymous, deadline, reminder } = poll
-  return {
-    title: title ?? '',
-    text: text ?? '',
-    answers: answers.map(({ ID, text }) => ({ ID, text })),
-    choice: choice ?? 1,
-    anonymous: anonymous ?? false,
-    recipientOption: pollAudience.unchanged,
-    recipientList: [],
-    deadline: deadline || null,
-    reminder: reminder || null,
-  }
-}
+export const pollFormOf = (poll?: PollRecord): PollForm => ({
+  title: poll?.title ?? '',
+  text: poll?.text ?? '',
+  answers: poll ? poll.answers.map(({ ID, text }) => ({ ID, text })) : [{ text: '' }, { text: '' }, { text: '' }],
+  choice: poll?.choice ?? 1,
+  anonymous: poll?.anonymous ?? false,
+  recipientOption: poll ? pollAudience.unchanged : pollAudience.recipients,
+  recipientList: [],
+  deadline: poll?.deadline || null,
+  reminder: poll?.reminder || null,
+})
 
 export const hasText = ({ text }: EditedAnswer) => text.trim() !== ''
 
