@@ -345,6 +345,20 @@ test('a comment written offline is shown at once, and a late response does not i
   await expect(newComment(page)).toHaveText('The left tap, I think')
 })
 
+test('every page shows a rejected comment with the name of its entry', async ({ page, signIn }) => {
+  await signIn('technician')
+  await openPost(page, postTitle)
+  await page.context().setOffline(true)
+  await newComment(page).click()
+  await page.keyboard.type('On my way')
+  await send(page)
+  await page.getByText(pendingText).waitFor()
+  await page.goBack()
+  await page.route('**/comments/create', route => route.fulfill({ status: 403, json: { success: false } }))
+  await page.context().setOffline(false)
+  await expect(page.getByRole('alert')).toContainText(`${postTitle} · Comment: On my way`)
+})
+
 test('offline: photos of a comment survive a restart of the app, and are sent once', async ({ page, signIn }) => {
   const context = page.context()
   // Simulates phones that sometimes close a page's connection to IndexedDB.

@@ -27,6 +27,8 @@ export interface PendingChange {
   body: object
   /** Description of the change for the user who made it, including any text they typed. */
   title: string
+  /** Name of the entry, unless `title` contains it. Pages other than the entry's own need it. */
+  entryName?: string
   /** The room or machine whose page shows the change while it is pending, such as "asset 7". */
   about: string
   /**

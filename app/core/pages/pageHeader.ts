@@ -10,7 +10,7 @@ export interface PageHeaderState {
   /** Called when the user presses the action button, which is busy until the returned promise settles. */
   customAction: () => unknown
   backButton: boolean
-  /** Name of the entry on this page. Only the document title shows it. */
+  /** Name of the entry on this page. The document title shows it, and the message about a rejected comment. */
   subject: string
   /** Set if the page has its own search: the current search term, and how to search for another one. */
   search?: { word: string; run(word: string): unknown }

@@ -70,7 +70,7 @@ export function toCommentRecord(
 }
 
 /** Actions on the comments of one entry, or on the chat with the guest whom it concerns. */
-function getApi(kind: CommentKind, subject: CommentSubject, isChat = false) {
+function getApi(kind: CommentKind, subject: CommentSubject, isChat = false, entryName?: string) {
   const change = (action: string, fields: object = {}) =>
     ajax(`${kind}/comments/${action}`).change<CommentAnswer>({ ...subject, ...fields })
 
@@ -94,6 +94,7 @@ function getApi(kind: CommentKind, subject: CommentSubject, isChat = false) {
         path: request.commentID ? savePath : `${kind}/comments/create`,
         body: { ...subject, ...request },
         title: lang.labelled(lang.t('Comment', 'comments'), preview),
+        entryName,
         about: name,
         files,
       })
