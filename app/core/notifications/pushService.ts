@@ -124,7 +124,9 @@ export const interceptReregisterPush: Interceptor = {
   },
 }
 
-/** Removes the push messages that are over. Some browsers have no API for them until the user has allowed them. */
+/**
+ * Removes the push messages that are over. Some browsers have no API for them until the user has allowed notifications.
+ */
 function clearPushMessages(isOver: (message: PushPayload) => boolean) {
   if (push.state() === 'allowed') void push.clear(isOver)
 }

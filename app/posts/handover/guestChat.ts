@@ -9,7 +9,7 @@ import type { PostRecord } from '@api/posts/posts.ts'
 export function guestChat({ type, quorlID, commentPool, messengerInformation }: PostRecord) {
   const thread = threadOf(commentPool, 'BOT')
   if (type !== 'BOT' || !thread) return undefined
-  // The guest writes as `facebookUser`, whatever messenger they use.
+  // All guests of a hotel share the ID of one user.
   const { facebookUser: guestID, facebookHotelUser } = quorls.get()?.[quorlID] ?? {}
   const messages = Object.values(thread.comments)
   // Messages that haven't reached the guest don't count as an answer.
