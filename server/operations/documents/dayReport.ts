@@ -1,18 +1,20 @@
 import type { Id } from '../../../api/common.ts'
+import type { Day } from '../../../api/time/days.ts'
 import type { WorkTimeEntry } from '../../../api/operations/works/records.ts'
 import { isFinished } from '../../../api/operations/works/steps.ts'
+import type { Database } from '../../core/data/database.ts'
+import type { Texts } from '../../core/texts.ts'
 import { namesOf } from '../../core/org/names.ts'
 import { timezoneOfQuorl } from '../../core/org/people.ts'
 import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
-import type { PdfReport } from '../../entries/reports/report.ts'
+import type { PdfReport, ReportContext } from '../../entries/reports/report.ts'
 import { daysText, requireDays, requirePeriod } from '../requestedDays.ts'
 import { requireWorkAccess } from '../works/openWork.ts'
 import { dayText } from '../works/records.ts'
 import { minutesOf, worksBetween } from './pastWorks.ts'
 
-const sum = (numbers: (number | null)[]) => numbers.reduce<number>((all, number) => all + (number ?? 0), 0)
-const hours = (minutes: number) => `${Math.floor(minutes / 60)}:${String(minutes % 60).padStart(2, '0')}`
+const sum = (numbers: (number | null)[]) => numbers.reduce<number>((total, number) => total + (number ?? 0), 0)
 
 /** PDF report with the finished works of each user per day, and the time that they took. */
 export const dayReport: PdfReport<{ startDate: string; endDate: string; quorlID: Id }> = {
@@ -21,58 +23,13 @@ export const dayReport: PdfReport<{ startDate: string; endDate: string; quorlID:
   group: 'housekeeping',
   accessedType: 'housekeeping',
   asked: objectSchema({ startDate: stringSchema(10), endDate: stringSchema(10), quorlID: idSchema }),
-  content(reader, { startDate, endDate, ...asked }) {
-    const { texts, timezone } = reader
-    const { db } = reader.server
+  content(reader, { startDate, endDate, quorlID: requestedQuorlID }) {
+    const { texts } = reader
     const { t } = texts
-    const quorlID = requireWorkAccess(reader, asked.quorlID, 'housekeeping', 'all')
-    const days = requireDays(startDate, endDate, 1)
-
-    const timesOf = (day: string) => {
-      const [start, end] = requirePeriod(timezoneOfQuorl(db, quorlID), { fromDate: day, toDate: day })
-      const times = db.all<WorkTimeEntry & { userID: number; isForgotten: 0 | 1 }>(
-        `SELECT workTimes.type, workTimes.userID, startTime, coalesce(endTime, ?4) AS endTime, isForgotten
-         FROM workTimes JOIN memberships USING (userID) WHERE quorlID = ?1 AND startTime >= ?2 AND startTime < ?3`,
-        quorlID,
-        start,
-        end,
-        Math.min(unixNow(), end),
-      )
-      return (userID: number, type: WorkTimeEntry['type']) => {
-        const userTimes = times.filter(one => one.userID === userID && one.type === type)
-        const time = hours(Math.round(sum(userTimes.map(one => one.endTime! - one.startTime)) / 60))
-        return userTimes.some(one => one.isForgotten) ? t('%time, not ended', 'housekeeping', { '%time': time }) : time
-      }
-    }
-
-    const { compare } = new Intl.Collator(texts.locale)
-    const number = new Intl.NumberFormat(texts.locale)
-    async function* rows() {
-      for await (const { day, works } of worksBetween(db, quorlID, 'housekeeping', ...days)) {
-        const people = Map.groupBy(works, ({ userID }) => userID ?? 0)
-        people.delete(0)
-        const names = namesOf(db, { people: [...people.keys()] }, texts, timezone)
-        const timeOf = timesOf(dayText(day))
-        const byName = [...people].sort(([a], [b]) => compare(names.person(a), names.person(b)))
-        yield byName.map(([userID, userWorks], at) => {
-          const done = userWorks.filter(({ workStatus }) => isFinished(workStatus))
-          // Closed rooms don't count.
-          const closed = userWorks.filter(({ workStatus }) => workStatus === 'inactive')
-          const times = done.map(minutesOf).filter(one => one !== null)
-          return [
-            at ? '' : dayText(day),
-            names.person(userID),
-            `${done.length} / ${userWorks.length - closed.length}`,
-            number.format(sum(done.map(({ credits }) => credits))),
-            times.length ? String(Math.round(sum(times) / times.length)) : '',
-            timeOf(userID, 'work'),
-            timeOf(userID, 'pause'),
-          ]
-        })
-      }
-    }
+    const quorlID = requireWorkAccess(reader, requestedQuorlID, 'housekeeping', 'all')
+    const [firstDay, lastDay] = requireDays(startDate, endDate, 1)
     return {
-      title: `${t('Work day report', 'housekeeping')} ${daysText(texts, ...days)}`,
+      title: `${t('Work day report', 'housekeeping')} ${daysText(texts, firstDay, lastDay)}`,
       head: [
         t('Day', 'tasks'),
         t('Name', 'members'),
@@ -83,7 +40,72 @@ export const dayReport: PdfReport<{ startDate: string; endDate: string; quorlID:
         t('Breaks', 'housekeeping'),
       ],
       widths: ['auto', '*', 'auto', 'auto', 'auto', 'auto', 'auto'],
-      rows: rows(),
+      rows: loadRows(reader, quorlID, firstDay, lastDay),
     }
   },
+}
+
+/** Loads the rows of the report, one day at a time. Each day has one row for each user, sorted by name. */
+async function* loadRows({ server, texts, timezone }: ReportContext, quorlID: number, firstDay: Day, lastDay: Day) {
+  const { db } = server
+  const { compare } = new Intl.Collator(texts.locale)
+  const numberFormat = new Intl.NumberFormat(texts.locale)
+  for await (const { day, works } of worksBetween(db, quorlID, 'housekeeping', firstDay, lastDay)) {
+    const worksByUser = Map.groupBy(works, ({ userID }) => userID ?? 0)
+    // Unassigned works aren't part of the report.
+    worksByUser.delete(0)
+    const names = namesOf(db, { people: [...worksByUser.keys()] }, texts, timezone)
+    const workTimes = loadWorkTimes(db, quorlID, dayText(day))
+    const userIDs = [...worksByUser.keys()].sort((a, b) => compare(names.person(a), names.person(b)))
+
+    yield userIDs.map((userID, index) => {
+      const userWorks = worksByUser.get(userID)!
+      const doneWorks = userWorks.filter(({ workStatus }) => isFinished(workStatus))
+      // Closed rooms don't count.
+      const worksToDo = userWorks.filter(({ workStatus }) => workStatus !== 'inactive')
+      const minutes = doneWorks.map(minutesOf).filter(workMinutes => workMinutes !== null)
+      const userTimes = workTimes.filter(time => time.userID === userID)
+      return [
+        // Only the first row of a day has its date.
+        index === 0 ? dayText(day) : '',
+        names.person(userID),
+        `${doneWorks.length} / ${worksToDo.length}`,
+        numberFormat.format(sum(doneWorks.map(({ credits }) => credits))),
+        minutes.length ? String(Math.round(sum(minutes) / minutes.length)) : '',
+        totalTime(userTimes, 'work', texts),
+        totalTime(userTimes, 'pause', texts),
+      ]
+    })
+  }
+}
+
+interface WorkTimeRow {
+  type: WorkTimeEntry['type']
+  userID: number
+  startTime: number
+  endTime: number
+  isForgotten: 0 | 1
+}
+
+/** Loads the working times and breaks that began on a day. Those in progress last until now, or until midnight. */
+function loadWorkTimes(db: Database, quorlID: number, day: string): WorkTimeRow[] {
+  const [start, end] = requirePeriod(timezoneOfQuorl(db, quorlID), { fromDate: day, toDate: day })
+  return db.all<WorkTimeRow>(
+    `SELECT workTimes.type, workTimes.userID, startTime, coalesce(endTime, ?4) AS endTime, isForgotten
+     FROM workTimes JOIN memberships USING (userID) WHERE quorlID = ?1 AND startTime >= ?2 AND startTime < ?3`,
+    quorlID,
+    start,
+    end,
+    Math.min(unixNow(), end),
+  )
+}
+
+/** Returns how long a user worked or had breaks, such as "7:05", and whether the user forgot to end one of these times. */
+function totalTime(userTimes: WorkTimeRow[], type: WorkTimeRow['type'], { t }: Texts): string {
+  const timesOfType = userTimes.filter(time => time.type === type)
+  const seconds = sum(timesOfType.map(({ startTime, endTime }) => endTime - startTime))
+  const minutes = Math.round(seconds / 60)
+  const time = `${Math.floor(minutes / 60)}:${String(minutes % 60).padStart(2, '0')}`
+  const isAnyForgotten = timesOfType.some(({ isForgotten }) => isForgotten)
+  return isAnyForgotten ? t('%time, not ended', 'housekeeping', { '%time': time }) : time
 }

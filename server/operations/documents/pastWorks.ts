@@ -80,28 +80,35 @@ export async function* worksBetween(db: Database, quorlID: number, flavour: Flav
       day,
     )
     const sessionsByWork = Map.groupBy(db.all<WorkSession>(sessionsSql, quorlID, flavour, day), ({ workID }) => workID)
-    const [start, end] = [day, day + 1].map(midnightOf => toUnixTime({ day: midnightOf, seconds: 0 }, timezone)) as [
-      number,
-      number,
-    ]
-    const secondsBetween = workedSeconds(breaksBetween(db, quorlID, start, end))
-    function timesOf({ ID, userID, workStatus }: ReportedWork) {
-      const sessions = sessionsByWork.get(ID)
-      if (!sessions) return {}
-      const [{ start: startTime }, { doneTime }] = [sessions[0]!, sessions.at(-1)!]
-      if (!doneTime || !isFinished(workStatus)) return { startTime }
-      const durations = sessions.map(({ start, end }) => secondsBetween(userID, start, end!))
-      // A housekeeping session that takes too long was never ended. Maintenance may take a whole day.
-      const isForgotten = flavour === 'housekeeping' && durations.some(seconds => seconds > maxSessionSeconds)
-      return {
-        startTime,
-        endTime: doneTime,
-        ...(!isForgotten && { seconds: durations.reduce((sum, one) => sum + one) }),
-      }
-    }
-    yield { day, works: works.map(work => ({ ...work, ...timesOf(work) })) }
+    const dayStart = toUnixTime({ day, seconds: 0 }, timezone)
+    const dayEnd = toUnixTime({ day: day + 1, seconds: 0 }, timezone)
+    const secondsWithoutBreaks = workedSeconds(breaksBetween(db, quorlID, dayStart, dayEnd))
+
+    const reportedWorks = works.map(work => {
+      const sessions = sessionsByWork.get(work.ID)
+      return sessions ? withTimes(work, sessions, flavour, secondsWithoutBreaks) : work
+    })
+    yield { day, works: reportedWorks }
     await yieldToEventLoop()
   }
+}
+
+/** Adds when the assignee started and finished a work, and how long it took. */
+function withTimes(
+  work: ReportedWork,
+  sessions: WorkSession[],
+  flavour: Flavour,
+  secondsWithoutBreaks: ReturnType<typeof workedSeconds>,
+): ReportedWork {
+  const startTime = sessions[0]!.start
+  const { doneTime } = sessions.at(-1)!
+  if (!doneTime || !isFinished(work.workStatus)) return { ...work, startTime }
+
+  const durations = sessions.map(({ start, end }) => secondsWithoutBreaks(work.userID, start, end!))
+  // A housekeeping session that takes too long was never ended. Maintenance may take a whole day.
+  const isForgotten = flavour === 'housekeeping' && durations.some(seconds => seconds > maxSessionSeconds)
+  const seconds = isForgotten ? undefined : durations.reduce((sum, duration) => sum + duration)
+  return { ...work, startTime, endTime: doneTime, seconds }
 }
 
 /** Returns how many minutes the work took. Null if it isn't finished, or if the assignee forgot to end it. */

@@ -15,7 +15,12 @@ export function wordingOf(db: Database, quorlID: number, flavour: Flavour, { t }
   const { wording } = settingsOf(db, quorlID, flavour)
   const routines = routinesOf(db, quorlID, flavour)
   const inspects = routines.some(({ type, isEnabled }) => type === 'inspection' && isEnabled)
-  const phraseText = (phrase?: Phrase) => (phrase?.isFixed ? phrase.text : phrase ? t(phrase.text, 'housekeeping') : '')
+
+  function phraseText(phrase?: Phrase): string {
+    if (!phrase) return ''
+    return phrase.isFixed ? phrase.text : t(phrase.text, 'housekeeping')
+  }
+
   return {
     routines,
     state: (work: StatedWork) => phraseText(workStatusPhrase(work, { wording, inspects })),
@@ -25,7 +30,8 @@ export function wordingOf(db: Database, quorlID: number, flavour: Flavour, { t }
 }
 
 /** Formats minutes since midnight as "14:30". */
-export const clockText = (minutes?: number) =>
-  minutes === undefined
-    ? ''
-    : [Math.floor(minutes / 60), minutes % 60].map(part => String(part).padStart(2, '0')).join(':')
+export function clockText(minutes?: number): string {
+  if (minutes === undefined) return ''
+  const hours = String(Math.floor(minutes / 60)).padStart(2, '0')
+  return `${hours}:${String(minutes % 60).padStart(2, '0')}`
+}

@@ -41,19 +41,24 @@ export const workExport: TableReport<Asked> = {
     const flavour = basicSettingsType ?? 'housekeeping'
     const quorlID = requireWorkAccess(reader, selectedQuorl, flavour, 'all')
     const timezone = timezoneOfQuorl(db, quorlID)
-    const days = requireDays(fromDate, toDate, 5)
+    const [firstDay, lastDay] = requireDays(fromDate, toDate, 5)
     const wording = wordingOf(db, quorlID, flavour, texts)
-    const routineIDs = new Set(
-      wording.routines.flatMap(({ ID, stepGroup }) => (!group || stepGroup === group ? ID : [])),
-    )
+    const routines = wording.routines.filter(({ stepGroup }) => !group || stepGroup === group)
+    const routineIDs = new Set(routines.map(({ ID }) => ID))
 
-    async function* rows() {
-      for await (const { works } of worksBetween(db, quorlID, flavour, ...days)) {
+    async function* loadRows() {
+      for await (const { works } of worksBetween(db, quorlID, flavour, firstDay, lastDay)) {
         const names = namesOf(db, { people: works.map(work => work.userID ?? 0) }, texts, timezone)
-        yield works.flatMap(work => (routineIDs.has(work.routineID) ? { work, names } : []))
+        yield works.filter(work => routineIDs.has(work.routineID)).map(work => ({ work, names }))
       }
     }
-    const ofRoom: Column<Row>[] = [
+
+    function stateOf(work: ReportedWork): string {
+      const flags = work.flags.split(',') as WorkFlag[]
+      return wording.state({ ...work, flags, isUninspected: !work.isFollowed })
+    }
+
+    const roomColumns: Column<Row>[] = [
       { label: t('Room', 'housekeeping'), width: 12, cell: ({ work }) => work.unit },
       { label: t('Type', 'housekeeping'), cell: ({ work }) => wording.routine(work) },
       {
@@ -61,25 +66,20 @@ export const workExport: TableReport<Asked> = {
         cell: ({ work }) => conditionsOf(work).map(wording.condition).join(', '),
       },
     ]
-    const ofMachine: Column<Row>[] = [
+    const machineColumns: Column<Row>[] = [
       { label: t('Asset', 'asset'), width: 32, cell: ({ work }) => work.unit },
       { label: t('Task', 'housekeeping'), width: 32, cell: ({ work }) => work.task },
     ]
     const columns: Column<Row>[] = [
       { label: t('Day', 'tasks'), width: 12, cell: ({ work }) => ({ day: work.day }) },
-      ...(flavour === 'ppm' ? ofMachine : ofRoom),
-      {
-        label: t('State', 'tasks'),
-        width: 22,
-        cell: ({ work }) =>
-          wording.state({ ...work, flags: work.flags.split(',') as WorkFlag[], isUninspected: !work.isFollowed }),
-      },
+      ...(flavour === 'ppm' ? machineColumns : roomColumns),
+      { label: t('State', 'tasks'), width: 22, cell: ({ work }) => stateOf(work) },
       { label: t('Name', 'members'), width: 24, cell: ({ work, names }) => names.person(work.userID ?? 0) },
       { label: t('Start', 'tasks'), cell: ({ work, names }) => names.clock(work.startTime ?? 0) },
       { label: t('End', 'tasks'), cell: ({ work, names }) => names.clock(work.endTime ?? 0) },
       { label: t('Minutes', 'housekeeping'), width: 9, cell: ({ work }) => minutesOf(work) },
       { label: t('Credits', 'housekeeping'), width: 9, cell: ({ work }) => work.credits },
     ]
-    return tableOf(columns, rows())
+    return tableOf(columns, loadRows())
   },
 }
