@@ -46,7 +46,7 @@ function unassign(work: AssignableWork, from: StaffLoad) {
 
 /**
  * Assigns a work to a user who has time for it in this part of the day. If there is none, up to `maxReassigned` other
- * works are reassigned to make space.
+ * works are reassigned to make space. Returns false if that isn't possible either.
  */
 function placeWork(
   work: AssignableWork,
@@ -57,55 +57,81 @@ function placeWork(
 ): boolean {
   const candidates = team.filter(({ sections }) => !sections.length || sections.includes(work.sectionID ?? 0))
   const freeCredits = ({ capacity, load }: StaffLoad) => capacity * dayFraction - load
-  const [freeMember] = candidates
-    .filter(member => work.isSentBack || freeCredits(member) >= work.credits)
-    .sort((a, b) => a.load * b.capacity - b.load * a.capacity)
-  if (freeMember) assign(work, freeMember)
-  if (freeMember || !maxReassigned) return Boolean(freeMember)
-  return candidates.some(member =>
-    member.works.slice().some(ownWork => {
+  const freeMembers = candidates.filter(member => work.isSentBack || freeCredits(member) >= work.credits)
+  if (freeMembers.length) {
+    assign(work, leastOccupied(freeMembers))
+    return true
+  }
+  if (!maxReassigned) return false
+
+  for (const member of candidates) {
+    for (const memberWork of [...member.works]) {
+      // Don't swap for a longer work in the same section: who has space for that had space for the new one, too.
+      const isAsLong = memberWork.sectionID === work.sectionID && memberWork.credits >= work.credits
+      if (isAsLong || freeCredits(member) + memberWork.credits < work.credits) continue
       // Works of the same user, section and length are interchangeable, so try only one of them.
-      const kind = [member.userID, ownWork.sectionID, ownWork.credits].join()
-      const isAsLong = ownWork.sectionID === work.sectionID && ownWork.credits >= work.credits
-      if (isAsLong || tried.has(kind) || freeCredits(member) + ownWork.credits < work.credits) return false
+      const kind = [member.userID, memberWork.sectionID, memberWork.credits].join()
+      if (tried.has(kind)) continue
       tried.add(kind)
-      unassign(ownWork, member)
+
+      unassign(memberWork, member)
       assign(work, member)
-      if (placeWork(ownWork, team, dayFraction, maxReassigned - 1, tried)) return true
+      if (placeWork(memberWork, team, dayFraction, maxReassigned - 1, tried)) return true
+      // Nobody can take the other work, so undo the swap.
       unassign(work, member)
-      assign(ownWork, member)
-      return false
-    }),
-  )
+      assign(memberWork, member)
+    }
+  }
+  return false
 }
 
-/** Assigns as many of these works as the users have time for in this part of the day. */
+/** Returns the user who has the smallest part of their capacity in use. */
+const leastOccupied = (members: StaffLoad[]): StaffLoad =>
+  members.sort((a, b) => a.load * b.capacity - b.load * a.capacity)[0]!
+
+/**
+ * Assigns as many of these works as the users have time for in this part of the day. `chainLengths`: how many
+ * reassignments to try for each.
+ */
 function placeWorks(team: StaffLoad[], works: AssignableWork[], dayFraction: number, chainLengths: number[]) {
   const smallestUnplaced = new Map<number | null, number>()
   for (const work of works) {
-    if (!work.isSentBack && work.credits >= (smallestUnplaced.get(work.sectionID) ?? Infinity)) continue
-    if (!chainLengths.some(maxReassigned => placeWork(work, team, dayFraction, maxReassigned)))
-      smallestUnplaced.set(work.sectionID, work.credits)
+    // If there was no space for another work in this section, there is none for a longer one either.
+    const isTooLong = work.credits >= (smallestUnplaced.get(work.sectionID) ?? Infinity)
+    if (isTooLong && !work.isSentBack) continue
+    const isPlaced = chainLengths.some(maxReassigned => placeWork(work, team, dayFraction, maxReassigned))
+    if (!isPlaced) smallestUnplaced.set(work.sectionID, work.credits)
   }
 }
 
 type CreditsBySection = Map<number | null, number>
+
+const creditsOf = (sections: CreditsBySection, sectionID: number | null) => sections.get(sectionID) ?? 0
 
 /**
  * If two users both work in the same two sections, they swap works until one of them has a section less. Each user's
  * total stays the same.
  */
 function swapSections(first: CreditsBySection, second: CreditsBySection) {
-  const shared = [...first.keys()].filter(section => second.has(section))
-  const creditsOf = (bySection: CreditsBySection, section: number | null) => bySection.get(section) ?? 0
-  for (const [at, sectionA] of shared.entries()) {
-    for (const sectionB of shared.slice(at + 1)) {
+  const sharedSections = [...first.keys()].filter(sectionID => second.has(sectionID))
+  for (const [index, sectionA] of sharedSections.entries()) {
+    for (const sectionB of sharedSections.slice(index + 1)) {
+      // An earlier swap may have emptied a section.
       if (!creditsOf(first, sectionA) || !creditsOf(second, sectionB)) continue
       const credits = Math.min(creditsOf(first, sectionB), creditsOf(second, sectionA))
-      first.set(sectionA, creditsOf(first, sectionA) + credits).set(sectionB, creditsOf(first, sectionB) - credits)
-      second.set(sectionA, creditsOf(second, sectionA) - credits).set(sectionB, creditsOf(second, sectionB) + credits)
+      moveCredits(credits, sectionA, { from: second, to: first })
+      moveCredits(credits, sectionB, { from: first, to: second })
     }
   }
+}
+
+function moveCredits(
+  credits: number,
+  sectionID: number | null,
+  { from, to }: { from: CreditsBySection; to: CreditsBySection },
+) {
+  from.set(sectionID, creditsOf(from, sectionID) - credits)
+  to.set(sectionID, creditsOf(to, sectionID) + credits)
 }
 
 /**
@@ -113,35 +139,68 @@ function swapSections(first: CreditsBySection, second: CreditsBySection) {
  * same part of their capacity, and each has rooms side by side, in few sections. Returns the user IDs by work ID.
  */
 export function balanceWorkload(works: AssignableWork[], staff: StaffMember[]): Map<number, number> {
-  const unassignedIn = (team: StaffLoad[]) => {
-    const assigned = new Set(team.flatMap(member => member.works))
-    return works.filter(work => !assigned.has(work))
-  }
-  // First, a rough draft decides how many credits each user gets in each section.
-  const draft = withLoad(
-    staff.map(member => ({ ...member, capacity: member.capacity - creditsIn(member.works), works: [] })),
-  )
-  for (let step = 1; step <= fillRounds; step++) placeWorks(draft, unassignedIn(draft), step / fillRounds, [3])
-  const draftCredits = draft.map(
-    ({ works: sectionWorks }): CreditsBySection =>
-      new Map([...Map.groupBy(sectionWorks, work => work.sectionID)].map(([ID, all]) => [ID, creditsIn(all)])),
-  )
-  for (const [at, one] of draftCredits.entries())
-    for (const other of draftCredits.slice(at + 1)) swapSections(one, other)
-  // Then the real distribution: in each section, every user gets a row of neighbouring rooms worth about as many
-  // credits as in the draft.
+  // A rough draft decides how many credits each user gets in each section. Then the rooms are assigned again, so that
+  // they are side by side.
+  const draft = draftCredits(works, staff)
   const team = withLoad(staff)
+  assignNeighbours(works, team, draft)
+  placeWorks(team, findUnassigned(works, team), 1, chainLengths)
+
+  const assignees = new Map<number, number>()
+  for (const member of team) {
+    for (const work of member.works) assignees.set(work.ID, member.userID)
+  }
+  return assignees
+}
+
+/** Returns how many credits each user should get in each section, in the order of `staff`. */
+function draftCredits(works: AssignableWork[], staff: StaffMember[]): CreditsBySection[] {
+  const freeStaff = staff.map(member => ({
+    ...member,
+    capacity: member.capacity - creditsIn(member.works),
+    works: [],
+  }))
+  const draft = withLoad(freeStaff)
+  for (let round = 1; round <= fillRounds; round++) {
+    placeWorks(draft, findUnassigned(works, draft), round / fillRounds, [3])
+  }
+
+  const draftedCredits = draft.map(member => {
+    const sections = Map.groupBy(member.works, work => work.sectionID)
+    return new Map([...sections].map(([sectionID, sectionWorks]) => [sectionID, creditsIn(sectionWorks)]))
+  })
+  for (const [index, first] of draftedCredits.entries()) {
+    for (const second of draftedCredits.slice(index + 1)) swapSections(first, second)
+  }
+  return draftedCredits
+}
+
+function findUnassigned(works: AssignableWork[], team: StaffLoad[]): AssignableWork[] {
+  const assignedWorks = new Set(team.flatMap(member => member.works))
+  return works.filter(work => !assignedWorks.has(work))
+}
+
+/**
+ * In each section, assigns a row of neighbouring rooms to every user, worth about as many credits as in the draft. Some
+ * works may stay unassigned.
+ */
+function assignNeighbours(works: AssignableWork[], team: StaffLoad[], draft: CreditsBySection[]) {
   const targetLoads = team.map(({ load }) => load)
-  for (const [sectionID, row] of Map.groupBy(works, work => work.sectionID)) {
-    const rooms = row.slice()
-    for (const [at, member] of team.entries()) {
-      const own = draftCredits[at]!.get(sectionID) ?? 0
-      targetLoads[at]! += own
-      const hasSpace = ({ credits }: AssignableWork) =>
-        member.load + credits / 2 <= targetLoads[at]! && member.load + credits <= member.capacity
-      while (own && rooms[0] && hasSpace(rooms[0])) assign(rooms.shift()!, member)
+  for (const [sectionID, sectionWorks] of Map.groupBy(works, work => work.sectionID)) {
+    const remainingWorks = [...sectionWorks]
+    for (const [index, member] of team.entries()) {
+      const draftedCredits = draft[index]!.get(sectionID) ?? 0
+      if (!draftedCredits) continue
+      targetLoads[index]! += draftedCredits
+      while (remainingWorks.length) {
+        const work = remainingWorks[0]!
+        // The last room may exceed the target by half of its credits.
+        const isWithinTarget = member.load + work.credits / 2 <= targetLoads[index]!
+        const isWithinCapacity = member.load + work.credits <= member.capacity
+        if (!isWithinTarget || !isWithinCapacity) break
+        assign(work, member)
+        remainingWorks.shift()
+      }
     }
   }
-  placeWorks(team, unassignedIn(team), 1, chainLengths)
-  return new Map(team.flatMap(({ userID, works: own }) => own.map(({ ID }): [number, number] => [ID, userID])))
 }

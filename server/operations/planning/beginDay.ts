@@ -39,13 +39,15 @@ export function beginDay(db: Database, quorlID: number, day: Day) {
     areGuestsKnown ? 0 : 1,
   )
   for (const room of rooms) {
-    const isUsed = room.wasUsed && !closedReason(room)
-    const beforeNight = room.frontOfficeStatus === 'occupied' ? null : room.housekeepingStatus
-    changeRoom(db, room, {
-      isDnd: 0,
-      ...(isUsed && { housekeepingStatus: 'dirty', lastUse: day - 1, beforeNight }),
-    })
+    if (!room.wasUsed || closedReason(room)) {
+      changeRoom(db, room, { isDnd: 0 })
+      continue
+    }
+    const isUseCertain = room.frontOfficeStatus === 'occupied'
+    const beforeNight = isUseCertain ? null : room.housekeepingStatus
+    changeRoom(db, room, { isDnd: 0, housekeepingStatus: 'dirty', lastUse: day - 1, beforeNight })
   }
+
   const removedRooms = db.all<UnitRow>(
     "SELECT * FROM workUnits WHERE quorlID = ? AND isActive = 0 AND housekeepingStatus IN ('clean', 'inspected')",
     quorlID,
@@ -53,6 +55,7 @@ export function beginDay(db: Database, quorlID: number, day: Day) {
   // A room that is no longer in the hotel's file may be under construction. It counts as dirty from the next morning
   // on.
   for (const room of removedRooms) changeRoom(db, room, { housekeepingStatus: 'dirty' })
+
   carryOverWorks(db, quorlID, day)
   carryOverInspections(db, quorlID, day)
   resolveWorkRequests(
@@ -68,15 +71,18 @@ export function beginDay(db: Database, quorlID: number, day: Day) {
  * forgot to end is planned again instead.
  */
 function carryOverWorks(db: Database, quorlID: number, day: Day) {
+  const midnight = toUnixTime({ day, seconds: 0 }, timezoneOfQuorl(db, quorlID))
   const worksInProgress = db.all<{ ID: number; unitID: number }>(
     `SELECT works.ID, unitID FROM works JOIN workUnits ON workUnits.ID = unitID
      WHERE works.quorlID = ? AND flavour = 'housekeeping' AND day = ? AND status IN ('in_progress', 'paused')
        AND frontOfficeStatus = 'vacant' AND since >= ?`,
     quorlID,
     day - 1,
-    toUnixTime({ day, seconds: 0 }, timezoneOfQuorl(db, quorlID)) - maxWorkSeconds,
+    midnight - maxWorkSeconds,
   )
   if (!worksInProgress.length) return
+
+  // These rooms may have been planned for the new day in advance. Delete that, since each room has one cleaning a day.
   db.run(
     `DELETE FROM works WHERE quorlID = ? AND flavour = 'housekeeping' AND day = ? AND isHandedOver = 0
        AND unitID IN (SELECT value FROM json_each(?))
@@ -85,8 +91,11 @@ function carryOverWorks(db: Database, quorlID: number, day: Day) {
     day,
     JSON.stringify(worksInProgress.map(({ unitID }) => unitID)),
   )
+  // The inspections that follow move, too.
   db.run(
-    'UPDATE OR IGNORE works SET day = ?1 WHERE day = ?1 - 1 AND (ID IN (SELECT value FROM json_each(?2)) OR previousID IN (SELECT value FROM json_each(?2)))',
+    `UPDATE OR IGNORE works SET day = ?1
+     WHERE day = ?1 - 1
+       AND (ID IN (SELECT value FROM json_each(?2)) OR previousID IN (SELECT value FROM json_each(?2)))`,
     day,
     JSON.stringify(worksInProgress.map(({ ID }) => ID)),
   )

@@ -46,30 +46,40 @@ export const assignedCreditsSql = (userID: string, day: string, routineID: strin
  * its new assignee gets the notification about that, and needs no other one.
  */
 export function distributeWorks(db: Database, day: DayToDistribute, returnedWorkID?: number) {
-  const unassigned = unassignAbsent(db, day)
+  const leftWorks = unassignAbsent(db, day)
   assignOpenWorks(db, day)
-  const leftWorks = unassigned.filter(({ ID }) => ID !== returnedWorkID || !findWork(db, ID)!.userID)
-  if (leftWorks.length && hasBegun(db, day)) notifyOfUnassigned(db, leftWorks, day.now)
+  const worksToNotifyOf = leftWorks.filter(({ ID }) => {
+    const isReturnedToUser = ID === returnedWorkID && findWork(db, ID)!.userID
+    return !isReturnedToUser
+  })
+  if (worksToNotifyOf.length && hasBegun(db, day)) notifyOfReassignments(db, worksToNotifyOf, day.now)
 }
 
+/** Whether the day is today or in the past. Later days are planned in advance, so nobody is notified of changes. */
 export const hasBegun = (
   db: Database,
   { quorlID, flavour, day }: Pick<DayToDistribute, 'quorlID' | 'flavour' | 'day'>,
-) =>
-  !!db.get(
-    'SELECT 1 FROM workDays WHERE quorlID = ? AND flavour = ? AND day = ? AND hasBegun = 1',
-    quorlID,
-    flavour,
-    day,
+): boolean =>
+  Boolean(
+    db.get(
+      'SELECT 1 FROM workDays WHERE quorlID = ? AND flavour = ? AND day = ? AND hasBegun = 1',
+      quorlID,
+      flavour,
+      day,
+    ),
   )
 
-/** Notifies users whose works have changed during the day, since they don't look for new rooms in their lists then. */
-function notifyOfUnassigned(db: Database, leftWorks: LeftWork[], time: number) {
-  for (const [userID, userWorks] of Map.groupBy(leftWorks, work => work.userID)) {
-    const works = userWorks.map(({ ID }) => findWork(db, ID)!)
-    for (const [assignee, assigneeWorks] of Map.groupBy(works, work => work.userID)) {
-      if (assignee) notifyNewAssignee(db, assigneeWorks, assignee, { userID, time })
-      else notifyUnassigned(db, assigneeWorks, { userID, time })
+/**
+ * Notifies the new assignees of these works, since they don't look for new rooms in their lists during the day. If
+ * there is no new assignee, notifies the managers. The notifications come from the previous assignee.
+ */
+function notifyOfReassignments(db: Database, leftWorks: LeftWork[], time: number) {
+  for (const [previousAssignee, theirWorks] of Map.groupBy(leftWorks, work => work.userID)) {
+    const actor = { userID: previousAssignee, time }
+    const currentWorks = theirWorks.map(({ ID }) => findWork(db, ID)!)
+    for (const [newAssignee, works] of Map.groupBy(currentWorks, work => work.userID)) {
+      if (newAssignee) notifyNewAssignee(db, works, newAssignee, actor)
+      else notifyUnassigned(db, works, actor)
     }
   }
 }
@@ -120,7 +130,7 @@ interface OpenWork extends AssignableWork {
 function assignOpenWorks(db: Database, { quorlID, flavour, day, now }: DayToDistribute) {
   if (flavour === 'ppm' && hasValue(basicSettingsOf(db, quorlID, 'ppm').preAssignment)) return
   // Works that the app assigned, and that nobody has started, may be reassigned to make space.
-  const open = db.all<OpenWork>(
+  const openWorks = db.all<OpenWork>(
     `SELECT works.ID, routineID, sectionID, credits, userID, status = 'rework' AS isSentBack FROM works JOIN workUnits ON workUnits.ID = unitID
      WHERE works.quorlID = ? AND flavour = ? AND day = ? AND isHandedOver = 0 AND ${isReassignableSql}
        AND (userID IS NULL OR NOT EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID))
@@ -129,32 +139,47 @@ function assignOpenWorks(db: Database, { quorlID, flavour, day, now }: DayToDist
     flavour,
     day,
   )
-  for (const [routineID, works] of Map.groupBy(open, work => work.routineID)) {
-    const freeWorks = works.filter(({ userID }) => !userID)
-    if (!freeWorks.length) continue
-    const staff = db
-      .all<Omit<StaffMember, 'sections' | 'works'> & { sections: string }>(
-        `SELECT helpers.userID, sections, capacity - ${assignedCreditsSql('helpers.userID', '?2', '?1')} AS capacity
-         FROM routineHelpers AS helpers WHERE routineID = ?1 AND NOT ${isAbsentSql('helpers.userID', '?2', '?3')}
-         ORDER BY helpers.userID`,
-        routineID,
-        day,
-        noonOf(db, quorlID, day),
-      )
-      .map(({ capacity, ...member }) => {
-        const ownWorks = works.filter(({ userID }) => userID === member.userID)
-        return {
-          ...member,
-          sections: JSON.parse(member.sections) as number[],
-          works: ownWorks,
-          capacity: capacity + creditsIn(ownWorks),
-        }
-      })
+  for (const [routineID, works] of Map.groupBy(openWorks, work => work.routineID)) {
+    const unassignedWorks = works.filter(({ userID }) => !userID)
+    if (!unassignedWorks.length) continue
+    const staff = loadPresentStaff(db, routineID, day, noonOf(db, quorlID, day), works)
     const currentAssignees = new Map(works.map(({ ID, userID }) => [ID, userID]))
-    for (const [ID, userID] of balanceWorkload(freeWorks, staff)) {
-      if (currentAssignees.get(ID) !== userID) assignWork(db, ID, userID, { isHandedOver: false, time: now })
+    for (const [workID, userID] of balanceWorkload(unassignedWorks, staff)) {
+      if (currentAssignees.get(workID) === userID) continue
+      assignWork(db, workID, userID, { isHandedOver: false, time: now })
     }
   }
+}
+
+/** Returns the users who do this routine and are present, with those of the `openWorks` that they have already. */
+function loadPresentStaff(
+  db: Database,
+  routineID: number,
+  day: Day,
+  noon: number,
+  openWorks: OpenWork[],
+): StaffMember[] {
+  const helpers = db.all<{ userID: number; sections: string; freeCredits: number }>(
+    `SELECT helpers.userID, sections, capacity - ${assignedCreditsSql('helpers.userID', '?2', '?1')} AS freeCredits
+     FROM routineHelpers AS helpers WHERE routineID = ?1 AND NOT ${isAbsentSql('helpers.userID', '?2', '?3')}
+     ORDER BY helpers.userID`,
+    routineID,
+    day,
+    noon,
+  )
+  return helpers.map(({ userID, sections, freeCredits }) => {
+    const works = openWorks.filter(work => work.userID === userID)
+    // The open works can be reassigned, so they don't reduce the capacity.
+    return { userID, sections: JSON.parse(sections), works, capacity: freeCredits + creditsIn(works) }
+  })
+}
+
+interface ShareableWork extends OpenWork {
+  userID: number
+  /** Whether the user who is back may take this work from its assignee. */
+  isMovable: 0 | 1
+  /** Whether the user who is back has worked on it before. */
+  userWorkedOnIt: 0 | 1
 }
 
 /**
@@ -164,7 +189,7 @@ function assignOpenWorks(db: Database, { quorlID, flavour, day, now }: DayToDist
  */
 export function assignShare(db: Database, dayToShare: DayToDistribute, userID: number) {
   const { quorlID, flavour, day, now } = dayToShare
-  const toDo = db.all<OpenWork & { userID: number; isMovable: 0 | 1; userWorkedOnIt: 0 | 1 }>(
+  const assignedWorks = db.all<ShareableWork>(
     `SELECT works.ID, routineID, works.userID, sectionID, credits,
        EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID AND workChanges.userID = ?4) AS userWorkedOnIt,
        isHandedOver = 0
@@ -182,27 +207,38 @@ export function assignShare(db: Database, dayToShare: DayToDistribute, userID: n
     userID,
   )
   const takenWorks: WorkRow[] = []
-  for (const [routineID, works] of Map.groupBy(toDo, work => work.routineID)) {
-    const helper = db.get<{ time: number }>(
-      `SELECT capacity - ${assignedCreditsSql('?1', '?2', '?3')} AS time FROM routineHelpers WHERE userID = ?1 AND routineID = ?3`,
+  for (const [routineID, works] of Map.groupBy(assignedWorks, work => work.routineID)) {
+    const helper = db.get<{ freeCredits: number }>(
+      `SELECT capacity - ${assignedCreditsSql('?1', '?2', '?3')} AS freeCredits FROM routineHelpers WHERE userID = ?1 AND routineID = ?3`,
       userID,
       day,
       routineID,
     )
-    let time = helper?.time ?? 0
-    for (;;) {
-      const loads = new Map([...Map.groupBy(works, work => work.userID)].map(([who, all]) => [who, creditsIn(all)]))
-      const [next] = works
-        .filter(work => work.isMovable && work.userID !== userID && work.credits <= time)
-        .sort((a, b) => b.userWorkedOnIt - a.userWorkedOnIt || loads.get(b.userID)! - loads.get(a.userID)!)
-      if (!next) break
-      if (!next.userWorkedOnIt && loads.get(next.userID)! - next.credits < (loads.get(userID) ?? 0) + next.credits)
-        break
-      next.userID = userID
-      time -= next.credits
-      takenWorks.push(findWork(db, next.ID)!)
-      assignWork(db, next.ID, userID, { isHandedOver: false, time: now })
+    let freeCredits = helper?.freeCredits ?? 0
+    let nextWork = findWorkToTake(works, userID, freeCredits)
+    while (nextWork) {
+      // Read the work before it is reassigned: the previous assignee is notified.
+      takenWorks.push(findWork(db, nextWork.ID)!)
+      assignWork(db, nextWork.ID, userID, { isHandedOver: false, time: now })
+      nextWork.userID = userID
+      freeCredits -= nextWork.credits
+      nextWork = findWorkToTake(works, userID, freeCredits)
     }
   }
   if (takenWorks.length && hasBegun(db, dayToShare)) notifyAssignees(db, takenWorks, 'takeOff', { userID, time: now })
+}
+
+/** Returns the next work that a user should take from a colleague. Undefined if the user has enough to do. */
+function findWorkToTake(works: ShareableWork[], userID: number, freeCredits: number): ShareableWork | undefined {
+  const loads = new Map<number, number>()
+  for (const work of works) loads.set(work.userID, (loads.get(work.userID) ?? 0) + work.credits)
+
+  const candidates = works.filter(work => work.isMovable && work.userID !== userID && work.credits <= freeCredits)
+  const [next] = candidates.sort(
+    (a, b) => b.userWorkedOnIt - a.userWorkedOnIt || loads.get(b.userID)! - loads.get(a.userID)!,
+  )
+  if (!next || next.userWorkedOnIt) return next
+  const colleaguesLoad = loads.get(next.userID)! - next.credits
+  const ownLoad = (loads.get(userID) ?? 0) + next.credits
+  return colleaguesLoad >= ownLoad ? next : undefined
 }

@@ -31,12 +31,16 @@ const isOnWeekday = (days: string[] | undefined, day: Day) => Boolean(days?.incl
 const isWithin = (time: number | undefined, start = 0, end = 24 * 60) =>
   time !== undefined && time >= start && time <= end
 
-function isMonthly(day: Day, first: Day, step: number): boolean {
-  const [now, then] = [dateOf(day), dateOf(first)]
-  const months = (now.year - then.year) * 12 + now.month - then.month
+/** Whether a label that is repeated every `step` months applies on this day. */
+function isMonthly(day: Day, firstDay: Day, step: number): boolean {
+  const date = dateOf(day)
+  const firstDate = dateOf(firstDay)
+  const months = (date.year - firstDate.year) * 12 + date.month - firstDate.month
+  if (months % step !== 0) return false
+  if (date.dayOfMonth === firstDate.dayOfMonth) return true
+  // Shorter months use their last day instead of the 31st, for example.
   const isLastOfMonth = dateOf(day + 1).dayOfMonth === 1
-  const isThatDay = now.dayOfMonth === then.dayOfMonth || (isLastOfMonth && now.dayOfMonth < then.dayOfMonth)
-  return isThatDay && months % step === 0
+  return isLastOfMonth && date.dayOfMonth < firstDate.dayOfMonth
 }
 
 function isRepeatDay({ options, firstDay = 0 }: LabelRule, { day, since }: RoomDay, condition: Condition): boolean {
@@ -66,6 +70,7 @@ export function appliesAutomatically(label: LabelRule, room: RoomDay, condition:
     case 'lateCheckout':
       return isWithin(etd, options.etdStart, options.etdEnd)
     case 'critical':
+      // There is little time between the departure and the next arrival.
       return eta !== undefined && etd !== undefined && eta - etd <= Number(options.criticalTimeDiff ?? -Infinity)
     case 'refresh':
       return needsRefresh(options, room)
@@ -84,8 +89,8 @@ export function appliesAutomatically(label: LabelRule, room: RoomDay, condition:
 /** Whether the room is refreshed on this day: after each `refreshAfter` days without a guest. */
 function needsRefresh({ refreshAfter }: LabelOptions, { day, lastUse }: RoomDay): boolean {
   if (!refreshAfter || lastUse === undefined) return false
-  const empty = day - lastUse
-  return empty > 0 && empty % refreshAfter === 0
+  const vacantDays = day - lastUse
+  return vacantDays > 0 && vacantDays % refreshAfter === 0
 }
 
 /**
@@ -95,10 +100,9 @@ function needsRefresh({ refreshAfter }: LabelOptions, { day, lastUse }: RoomDay)
 export function isCleaningDay({ options }: LabelRule, { day, since, pmsLabelIDs }: RoomDay): boolean | undefined {
   if (since === undefined || cleansNever(options)) return undefined
   if (options.isGreenOption && !options.activePMSLabels?.some(ID => pmsLabelIDs.includes(Number(ID)))) return undefined
+  if (options.intervalApplyType !== 'cleaningDays') return isIntervalDay(options, since, day)
   const nights = day - since
-  return options.intervalApplyType === 'cleaningDays'
-    ? isOnWeekday(options.cleaningDays, day) && nights > Number(options.skipCleaningStep ?? 0)
-    : isIntervalDay(options, since, day)
+  return isOnWeekday(options.cleaningDays, day) && nights > Number(options.skipCleaningStep ?? 0)
 }
 
 /**

@@ -13,12 +13,20 @@ export function isDueOn(timing: string | null, day: Day): boolean {
   return !timing || hasDay(JSON.parse(timing) as Series, day)
 }
 
+interface DueWork extends WorkRow {
+  planned: Day
+  /** Whether the work is unassigned, or the assignee is absent. */
+  isGone: 0 | 1
+}
+
 /**
  * Moves maintenance that wasn't done to the next day. If the next round is due then, one visit is enough: work in
  * progress continues as the latest round, and the earlier rounds stay on their days as not done.
  */
-export function carryOverMaintenance(db: Database, { quorlID, day, now }: DayToDistribute) {
-  const dueWorks = db.all<WorkRow & { planned: Day; isGone: 0 | 1 }>(
+export function carryOverMaintenance(db: Database, dayToDistribute: DayToDistribute) {
+  const { quorlID, day } = dayToDistribute
+  // The round to continue comes first: one that is done or in progress, otherwise the latest.
+  const dueWorks = db.all<DueWork>(
     `SELECT works.*, coalesce(planned, day) AS planned, userID IS NULL OR ${isAbsentSql('works.userID', '?2', '?3')} AS isGone
      FROM works WHERE flavour = 'ppm' AND quorlID = ?1 AND day <= ?2
        AND (status NOT IN ('done', 'inactive') OR status = 'done' AND day = ?2)
@@ -27,29 +35,41 @@ export function carryOverMaintenance(db: Database, { quorlID, day, now }: DayToD
     day,
     noonOf(db, quorlID, day),
   )
-  const rounds = Map.groupBy(dueWorks, work => `${work.routineID} ${work.unitID} ${work.roomTypeID}`)
-  for (const works of rounds.values()) {
-    const [next, ...missed] = works as [(typeof dueWorks)[number], ...typeof dueWorks]
-    if (!missed.length && next.day === day) continue
-    const days = works.map(({ planned }) => planned).sort((a, b) => b - a)
-    // Two rounds may swap their days, which must stay unique. So give all of them a temporary day first.
-    for (const { ID } of works) db.update('works', ID, { day: -ID })
-    db.update('works', next.ID, { day, planned: days[0]! })
-    if (next.planned !== days[0])
-      detachReadings(db, next.ID, toUnixTime({ day, seconds: 0 }, timezoneOfQuorl(db, quorlID)))
-    for (const [at, work] of missed.entries()) {
-      const planned = days[at + 1]!
-      db.update('works', work.ID, { day: planned, planned })
-      writeStatus(db, work, 'inactive', { time: now })
-      resolveWorkNotifications(db, work.ID)
-    }
-    // The maintenance was already done before its day.
-    if (next.status === 'done') continue
-    // An assignee whom a user has selected keeps the work, unless they are absent.
-    const userWork = works.find(({ isHandedOver, isGone }) => isHandedOver && !isGone)
-    if (next.isGone && next.status === 'in_progress') writeStatus(db, next, 'paused', { time: now })
-    if (next.isGone) db.update('works', next.ID, { isHandedOver: 0 })
-    if (userWork && userWork !== next && !next.isHandedOver) assignWork(db, next.ID, userWork.userID, { time: now })
+  const roundsByTask = Map.groupBy(dueWorks, work => `${work.routineID} ${work.unitID} ${work.roomTypeID}`)
+  for (const rounds of roundsByTask.values()) {
+    const isOnlyToday = rounds.length === 1 && rounds[0]!.day === day
+    if (!isOnlyToday) combineRounds(db, dayToDistribute, rounds)
+  }
+}
+
+/** Continues the first of these works as the latest round. The others stay on the earlier days as not done. */
+function combineRounds(db: Database, { quorlID, day, now }: DayToDistribute, rounds: DueWork[]) {
+  const [nextRound, ...missedRounds] = rounds as [DueWork, ...DueWork[]]
+  const [latestDay, ...earlierDays] = rounds.map(({ planned }) => planned).sort((a, b) => b - a) as [Day, ...Day[]]
+
+  // Two rounds may swap their days, which must stay unique. So give all of them a temporary day first.
+  for (const { ID } of rounds) db.update('works', ID, { day: -ID })
+  db.update('works', nextRound.ID, { day, planned: latestDay })
+  if (nextRound.planned !== latestDay) {
+    detachReadings(db, nextRound.ID, toUnixTime({ day, seconds: 0 }, timezoneOfQuorl(db, quorlID)))
+  }
+  for (const [index, work] of missedRounds.entries()) {
+    const planned = earlierDays[index]!
+    db.update('works', work.ID, { day: planned, planned })
+    writeStatus(db, work, 'inactive', { time: now })
+    resolveWorkNotifications(db, work.ID)
+  }
+
+  // The maintenance was already done before its day, so it needs no assignee.
+  if (nextRound.status === 'done') return
+  if (nextRound.isGone) {
+    if (nextRound.status === 'in_progress') writeStatus(db, nextRound, 'paused', { time: now })
+    db.update('works', nextRound.ID, { isHandedOver: 0 })
+  }
+  // An assignee whom a user has selected keeps the work, unless they are absent.
+  const handedOverRound = rounds.find(({ isHandedOver, isGone }) => isHandedOver && !isGone)
+  if (handedOverRound && handedOverRound !== nextRound && !nextRound.isHandedOver) {
+    assignWork(db, nextRound.ID, handedOverRound.userID, { time: now })
   }
 }
 

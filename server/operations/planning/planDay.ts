@@ -35,13 +35,18 @@ export function planDay(
   )
   const dayToPlan = { quorlID, flavour, day, isToday: day === today, now }
   const isNewDay = dayToPlan.isToday && !existingDay?.hasBegun
-  if (existingDay && !existingDay.isStale && !isNewDay) return false
+  const isPlanned = existingDay && !existingDay.isStale
+  if (isPlanned && !isNewDay) return false
+  // If a later day has begun, the clock of this machine is behind.
   if (isNewDay && !isClockReliable() && hasLaterDayBegun(db, quorlID, flavour, day)) return false
+
   // If the disk is full, users see the last plan.
   return db.tryToWrite(() =>
     db.transaction(() => {
+      // The plan depends on the rooms that became dirty overnight.
       if (isNewDay && flavour === 'housekeeping') beginDay(db, quorlID, day)
       storeDayPlan(db, dayToPlan, plannedWorks(db, dayToPlan, requestedUnits))
+      // Missed maintenance is combined with the round of the new day, so that has to exist.
       if (isNewDay && flavour === 'ppm') carryOverMaintenance(db, dayToPlan)
       distributeWorks(db, dayToPlan)
       db.run(

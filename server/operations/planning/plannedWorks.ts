@@ -35,20 +35,71 @@ export interface PlannedRoomWork extends WantedWork {
   roomTypeID: number
 }
 
-interface RoomRow extends Omit<PlannedRoom, 'isDirty' | 'isRequested' | 'stays' | 'lastUse'> {
+interface RoomRow extends Pick<PlannedRoom, 'ID' | 'roomType'> {
   roomTypeID: number
+  /** The schedule of the maintenance as JSON. */
   timing: string | null
   isDirty: 0 | 1
   lastUse: number | null
 }
 
+/** Returns the works that a day should have, according to the guests, the rules and the labels. */
 export function plannedWorks(db: Database, dayToPlan: DayToPlan, requestedUnits: Set<number>): PlannedRoomWork[] {
-  const { quorlID, flavour, day, isToday, now } = dayToPlan
+  const { quorlID, flavour, day, now } = dayToPlan
   const routines = db.all<Routine>(
     'SELECT ID, type, followUpID FROM routines WHERE quorlID = ? AND flavour = ? AND isEnabled = 1 ORDER BY ID',
     quorlID,
     flavour,
   )
+  const rules = readRules(db, quorlID, flavour)
+  const rooms = readRooms(db, dayToPlan)
+  const labels = readLabels(db, quorlID, flavour)
+  const stays = flavour === 'housekeeping' ? readStays(db, quorlID, day) : new Map<number, PlannedStay[]>()
+  const areGuestsKnown = flavour === 'ppm' || knowsGuests(db, quorlID, dayIn(db, quorlID, now))
+
+  const dayWorks: PlannedRoomWork[] = []
+  for (const room of rooms) {
+    const { ID: unitID, roomTypeID, timing } = room
+    if (!isDueOn(timing, day)) continue
+    const plannedRoom: PlannedRoom = {
+      ID: unitID,
+      // Maintenance doesn't depend on guests, like the cleaning of common areas.
+      roomType: flavour === 'ppm' ? 'commonArea' : room.roomType,
+      isDirty: dayToPlan.isToday && Boolean(room.isDirty),
+      isRequested: requestedUnits.has(unitID),
+      lastUse: room.lastUse ?? undefined,
+      // Even an outdated list still contains the guests who stay.
+      stays: stays.get(unitID) ?? (areGuestsKnown ? [] : assumedStays(room, dayToPlan)),
+    }
+
+    const roomWorks: PlannedRoomWork[] = []
+    for (const routine of routines) {
+      const routineRules = rules.get(ruleKey(roomTypeID, routine.ID)) ?? []
+      const work = wantedWork(plannedRoom, day, { routineID: routine.ID, roomTypeID }, routineRules, labels)
+      if (work) roomWorks.push({ ...work, unitID, routine, roomTypeID })
+    }
+
+    // If a room isn't cleaned on this day, it isn't inspected either.
+    const possibleWorks = roomWorks.filter(({ routine }) => {
+      const previousRoutine = routines.find(({ followUpID }) => followUpID === routine.ID)
+      if (!previousRoutine || !rules.has(ruleKey(roomTypeID, previousRoutine.ID))) return true
+      return roomWorks.some(work => work.routine === previousRoutine)
+    })
+    dayWorks.push(...possibleWorks)
+  }
+  return dayWorks
+}
+
+/** If it isn't known who is in a room, assumes a guest who leaves on this day, unless the room is clean. */
+function assumedStays({ roomType, isDirty }: RoomRow, { day, isToday }: DayToPlan): PlannedStay[] {
+  const isUsed = roomType === 'room' && (isDirty || !isToday)
+  return isUsed ? [{ arrival: day - 1, departure: day, eta: null, etd: null, pmsLabelIDs: [] }] : []
+}
+
+const ruleKey = (roomTypeID: number, routineID: number) => `${roomTypeID} ${routineID}`
+
+/** Returns the rules by `ruleKey()`. */
+function readRules(db: Database, quorlID: number, flavour: Flavour): Map<string, Rule[]> {
   const rules = db.all<Rule & { roomTypeID: number; routineID: number }>(
     `SELECT roomTypeID, routineID, workSettings.ID AS settingID, settingCondition AS condition, priority, credits,
        checklistID
@@ -59,8 +110,12 @@ export function plannedWorks(db: Database, dayToPlan: DayToPlan, requestedUnits:
     quorlID,
     flavour,
   )
-  const rulesFor = Map.groupBy(rules, ({ roomTypeID, routineID }) => `${roomTypeID} ${routineID}`)
-  const rooms = db.all<RoomRow>(
+  return Map.groupBy(rules, ({ roomTypeID, routineID }) => ruleKey(roomTypeID, routineID))
+}
+
+/** Returns the rooms or machines that are in use. Each is listed once for each of its types. */
+const readRooms = (db: Database, { quorlID, flavour, day }: DayToPlan) =>
+  db.all<RoomRow>(
     `SELECT workUnits.ID, roomType, roomTypes.ID AS roomTypeID, timing,
        -- The current stay counts, too.
        max(lastUse, coalesce((SELECT max(departure) FROM stays WHERE unitID = workUnits.ID AND arrival < ?3), 0)) AS lastUse,
@@ -74,61 +129,33 @@ export function plannedWorks(db: Database, dayToPlan: DayToPlan, requestedUnits:
     flavour,
     day,
   )
-  const labels = readLabels(db, quorlID, flavour)
-  const stays = flavour === 'housekeeping' ? readStays(db, quorlID, day) : new Map<number, PlannedStay[]>()
-  const areGuestsUnknown = flavour === 'housekeeping' && !knowsGuests(db, quorlID, dayIn(db, quorlID, now))
-  const unknownGuest: PlannedStay = { arrival: day - 1, departure: day, eta: null, etd: null, pmsLabelIDs: [] }
 
-  return rooms.flatMap(({ roomTypeID, timing, isDirty, lastUse, ...room }) => {
-    if (!isDueOn(timing, day)) return []
-    const wasUsed = areGuestsUnknown && room.roomType === 'room' && (isDirty || !isToday)
-    const planned = {
-      ...room,
-      ...(flavour === 'ppm' && { roomType: 'commonArea' as const }),
-      isDirty: Boolean(isDirty) && isToday,
-      isRequested: requestedUnits.has(room.ID),
-      lastUse: lastUse ?? undefined,
-      // Even an outdated list still contains the guests who stay. For other rooms that were used, assume a guest who
-      // leaves today.
-      stays: stays.get(room.ID) ?? (wasUsed ? [unknownGuest] : []),
-    }
-    const works = routines.flatMap((routine): PlannedRoomWork[] => {
-      const settingGroup = { routineID: routine.ID, roomTypeID }
-      const work = wantedWork(planned, day, settingGroup, rulesFor.get(`${roomTypeID} ${routine.ID}`) ?? [], labels)
-      return work ? [{ ...work, unitID: room.ID, routine, roomTypeID }] : []
-    })
-    // If a room isn't cleaned on this day, it isn't inspected either.
-    return works.filter(({ routine }) => {
-      const previousRoutine = routines.find(({ followUpID }) => followUpID === routine.ID)
-      return (
-        !previousRoutine ||
-        !rulesFor.has(`${roomTypeID} ${previousRoutine.ID}`) ||
-        works.some(work => work.routine === previousRoutine)
-      )
-    })
-  })
+/** The row of a label. Its lists and options are stored as JSON. */
+interface LabelRow extends Omit<PlannedLabel, 'options' | 'activeRoutines' | 'roomTypes' | 'firstDay'> {
+  options: string
+  activeRoutines: string
+  roomTypes: string | null
 }
 
 function readLabels(db: Database, quorlID: number, flavour: Flavour): PlannedLabel[] {
   const timezone = timezoneOfQuorl(db, quorlID)
-  return db
-    .all<Record<'activeRoutines' | 'options', string> & { roomTypes: string | null } & PlannedLabel>(
-      `SELECT ID, role, createrType, defaultCredits, checklistID, activeRoutines, roomTypes, options
-       FROM workLabels WHERE quorlID = ? AND flavour = ? AND activationStatus = 'activated' ORDER BY priority IS NULL, priority, ID`,
-      quorlID,
-      flavour,
-    )
-    .map(row => {
-      const options = JSON.parse(row.options) as LabelOptions
-      const { repeatNextDate } = options
-      return {
-        ...row,
-        options,
-        ...(repeatNextDate && { firstDay: localTime(repeatNextDate, timezone).day }),
-        activeRoutines: JSON.parse(row.activeRoutines),
-        roomTypes: row.roomTypes && JSON.parse(row.roomTypes),
-      }
-    })
+  const rows = db.all<LabelRow>(
+    `SELECT ID, role, createrType, defaultCredits, checklistID, activeRoutines, roomTypes, options
+     FROM workLabels WHERE quorlID = ? AND flavour = ? AND activationStatus = 'activated' ORDER BY priority IS NULL, priority, ID`,
+    quorlID,
+    flavour,
+  )
+  return rows.map(row => {
+    const options = JSON.parse(row.options) as LabelOptions
+    const { repeatNextDate } = options
+    return {
+      ...row,
+      options,
+      firstDay: repeatNextDate ? localTime(repeatNextDate, timezone).day : undefined,
+      activeRoutines: JSON.parse(row.activeRoutines),
+      roomTypes: row.roomTypes && JSON.parse(row.roomTypes),
+    }
+  })
 }
 
 interface StayRow extends Omit<PlannedStay, 'pmsLabelIDs'> {
@@ -136,7 +163,8 @@ interface StayRow extends Omit<PlannedStay, 'pmsLabelIDs'> {
   fields: string
 }
 
-function readStays(db: Database, quorlID: number, day: Day) {
+/** Returns the stays of a day by room. */
+function readStays(db: Database, quorlID: number, day: Day): Map<number, PlannedStay[]> {
   const { labelsOf } = pmsInterpreter(db, quorlID)
   const rows = db.all<StayRow>(
     `SELECT unitID, arrival, departure, eta, etd, traces, fields FROM workUnits JOIN stays ON unitID = workUnits.ID
@@ -144,8 +172,6 @@ function readStays(db: Database, quorlID: number, day: Day) {
     quorlID,
     day,
   )
-  return Map.groupBy(
-    rows.map(({ fields, ...stay }) => ({ ...stay, pmsLabelIDs: labelsOf(JSON.parse(fields)) })),
-    ({ unitID }) => unitID,
-  )
+  const stays = rows.map(({ fields, ...stay }) => ({ ...stay, pmsLabelIDs: labelsOf(JSON.parse(fields)) }))
+  return Map.groupBy(stays, ({ unitID }) => unitID)
 }

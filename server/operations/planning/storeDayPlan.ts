@@ -1,3 +1,4 @@
+import type { Day } from '../../../api/time/days.ts'
 import { isAdditional } from '../../../api/operations/works/statusTexts.ts'
 import { isStarted, isFinished, type WorkStatus } from '../../../api/operations/works/steps.ts'
 import type { Database } from '../../core/data/database.ts'
@@ -24,6 +25,11 @@ interface ExistingWork {
   isComplete: 0 | 1
 }
 
+interface PlannedRow extends PlannedRoomWork {
+  routineID: number
+}
+
+/** Identifies a work of a day, planned or existing. */
 const keyOf = (work: { unitID: number; routineID: number; roomTypeID: number }) =>
   `${work.unitID} ${work.routineID} ${work.roomTypeID}`
 
@@ -40,91 +46,90 @@ const keyOf = (work: { unitID: number; routineID: number; roomTypeID: number }) 
  * | Cleaned                  | The next guest needs a baby cot (additional task) | no            |
  */
 export function storeDayPlan(db: Database, dayToPlan: DayToPlan, planned: PlannedRoomWork[]) {
-  const { quorlID, flavour, day, isToday, now } = dayToPlan
-  const existing = new Map(
-    db
-      .all<ExistingWork>(
-        `SELECT ID, unitID, routineID, roomTypeID, userID, status, conditions,
-           EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID) AS isTouched,
-           flags NOT LIKE '%miniWork%' AND flags NOT LIKE '%isRefresh%'
-             AND EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID) AS isComplete
-         FROM works WHERE quorlID = ? AND flavour = ? AND day = ?`,
-        quorlID,
-        flavour,
-        day,
-      )
-      .map(work => [keyOf(work), work]),
-  )
-  const plannedRows = planned.map(work => ({ ...work, routineID: work.routine.ID }))
-  const plannedKeys = new Set(plannedRows.map(keyOf))
-  for (const [key, work] of existing) {
-    // Overdue maintenance isn't in the plan of this day, but stays.
-    if (plannedKeys.has(key) || work.isTouched || flavour === 'ppm') continue
-    resolveWorkNotifications(db, work.ID)
-    db.run('DELETE FROM works WHERE ID = ?', work.ID)
-  }
+  const { quorlID, day, isToday } = dayToPlan
+  const existingWorks = loadExistingWorks(db, dayToPlan)
+  const plannedRows = planned.map((work): PlannedRow => ({ ...work, routineID: work.routine.ID }))
+  deleteUnplannedWorks(db, dayToPlan, existingWorks, plannedRows)
 
-  const states = db.all<RoomState>(
-    `SELECT ID, isDnd, frontOfficeStatus = 'occupied' AS isOccupied, housekeepingStatus = 'dirty' AS isDirty,
-       EXISTS (SELECT 1 FROM stays WHERE unitID = workUnits.ID AND departure <= ?2 AND CASE state
-         WHEN 'here' THEN frontOfficeStatus = 'occupied'
-         WHEN 'expected' THEN arrival = ?2 AND housekeepingStatus IN ('clean', 'inspected') END) AS isLeaving
-     FROM workUnits WHERE quorlID = ?1`,
-    quorlID,
-    day,
+  const roomStates = loadRoomStates(db, quorlID, day)
+  const rowsToRepeat = plannedRows.filter(
+    work => isToday && mustRepeat(work, existingWorks.get(keyOf(work)), roomStates.get(work.unitID)!),
   )
-  const stateOf = new Map(states.map(state => [state.ID, state]))
-  const isToRepeat = (work: (typeof plannedRows)[number]) =>
-    isToday && mustRepeat(work, existing.get(keyOf(work)), stateOf.get(work.unitID)!)
-  const unitsToRepeat = new Set(plannedRows.filter(isToRepeat).map(({ unitID }) => unitID))
-  const followUps = new Map(plannedRows.map(work => [`${work.unitID} ${work.routine.followUpID}`, work]))
-  const written = new Map<string, number>()
-  const workIDs: number[] = []
+  const unitsToRepeat = new Set(rowsToRepeat.map(({ unitID }) => unitID))
+  // The work that comes first, such as the cleaning, by the room and the routine that follows, such as the inspection.
+  const previousWorks = new Map(plannedRows.map(work => [`${work.unitID} ${work.routine.followUpID}`, work]))
+
+  const storedIDs = new Map<string, number>()
+  const changedIDs: number[] = []
   for (const work of plannedRows) {
-    const { flags, eta, etd, entries } = work
-    const conditions = entries.map(({ condition }) => condition)
-    const existingWork = existing.get(keyOf(work))
+    const roomAndRoutine = `${work.unitID} ${work.routineID}`
+    const existingWork = existingWorks.get(keyOf(work))
     // The room was cleaned already, and its next guest only needs something like a cot. Keep the finished cleaning as
     // it is.
     if (existingWork?.isComplete && isAdditional(work)) {
-      written.set(`${work.unitID} ${work.routineID}`, existingWork.ID)
+      storedIDs.set(roomAndRoutine, existingWork.ID)
       continue
     }
-    const columns = { conditions: conditions.join(), flags: flags.join(), eta, etd }
-    const { isDnd, isLeaving } = stateOf.get(work.unitID)!
-    const isFollowUp = followUps.has(`${work.unitID} ${work.routineID}`)
-    const isWaiting =
-      isFollowUp || (conditions.includes('checkout') && !conditions.includes('stay') && (!isToday || isLeaving))
-    const status: WorkStatus = isWaiting ? 'waiting' : isDnd && isToday ? 'delay' : 'open'
+
+    const isFollowUp = previousWorks.has(roomAndRoutine)
     const isRepeated = unitsToRepeat.has(work.unitID) && isRoomWork(work.routine)
-    let ID = existingWork?.ID
-    if (ID === undefined) {
-      const { unitID, routineID, roomTypeID } = work
-      ID = db.insert('works', { quorlID, flavour, day, unitID, routineID, roomTypeID, status, ...columns })
-    } else {
-      const { isTouched, status: before } = existingWork!
-      const wasWaiting = before === 'open' || before === 'waiting' || before === 'delay'
-      const followsPlan = isRepeated || (flavour === 'housekeeping' && wasWaiting && !isFollowUp)
-      db.update('works', ID, isTouched ? columns : { ...columns, status })
-      if (isTouched && followsPlan && status !== before) writeStatus(db, findWork(db, ID)!, status, { time: now })
-    }
-    written.set(`${work.unitID} ${work.routineID}`, ID)
-    workIDs.push(ID)
-    writeEntries(db, ID, work, existingWork && !isRepeated && isStarted(existingWork.status))
+    const status = plannedStatus(work, roomStates.get(work.unitID)!, { isFollowUp, isToday })
+    const workID = existingWork
+      ? updateWork(db, dayToPlan, existingWork, work, status, { isFollowUp, isRepeated })
+      : insertWork(db, dayToPlan, work, status)
+    storedIDs.set(roomAndRoutine, workID)
+    changedIDs.push(workID)
+    const isInProgress = existingWork && !isRepeated && isStarted(existingWork.status)
+    writeEntries(db, workID, work, isInProgress)
   }
-  updateCreditsAndPriority(db, workIDs)
+  updateCreditsAndPriority(db, changedIDs)
+
+  // Only now do all works have an ID.
   for (const { unitID, routineID } of plannedRows) {
-    const previous = followUps.get(`${unitID} ${routineID}`)
-    if (!previous) continue
+    const previousWork = previousWorks.get(`${unitID} ${routineID}`)
+    if (!previousWork) continue
     db.run(
       'UPDATE works SET previousID = ? WHERE ID = ?',
-      written.get(`${unitID} ${previous.routineID}`)!,
-      written.get(`${unitID} ${routineID}`)!,
+      storedIDs.get(`${unitID} ${previousWork.routineID}`)!,
+      storedIDs.get(`${unitID} ${routineID}`)!,
     )
   }
 }
 
+/** Returns the works that the day already has, by `keyOf()`. */
+function loadExistingWorks(db: Database, { quorlID, flavour, day }: DayToPlan): Map<string, ExistingWork> {
+  const works = db.all<ExistingWork>(
+    `SELECT ID, unitID, routineID, roomTypeID, userID, status, conditions,
+       EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID) AS isTouched,
+       flags NOT LIKE '%miniWork%' AND flags NOT LIKE '%isRefresh%'
+         AND EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID) AS isComplete
+     FROM works WHERE quorlID = ? AND flavour = ? AND day = ?`,
+    quorlID,
+    flavour,
+    day,
+  )
+  return new Map(works.map(work => [keyOf(work), work]))
+}
+
+/** Deletes works that are no longer in the plan, unless somebody has worked on them. */
+function deleteUnplannedWorks(
+  db: Database,
+  { flavour }: DayToPlan,
+  existingWorks: Map<string, ExistingWork>,
+  plannedRows: PlannedRow[],
+) {
+  // Overdue maintenance isn't in the plan of this day, but stays.
+  if (flavour === 'ppm') return
+  const plannedKeys = new Set(plannedRows.map(keyOf))
+  for (const [key, work] of existingWorks) {
+    if (plannedKeys.has(key) || work.isTouched) continue
+    resolveWorkNotifications(db, work.ID)
+    db.run('DELETE FROM works WHERE ID = ?', work.ID)
+  }
+}
+
 interface RoomState {
+  /** ID of the work unit. */
   ID: number
   isDnd: 0 | 1
   isOccupied: 0 | 1
@@ -134,6 +139,19 @@ interface RoomState {
    * a few hours today. False if the next guest has moved into a dirty room: that is cleaned at once.
    */
   isLeaving: 0 | 1
+}
+
+function loadRoomStates(db: Database, quorlID: number, day: Day): Map<number, RoomState> {
+  const states = db.all<RoomState>(
+    `SELECT ID, isDnd, frontOfficeStatus = 'occupied' AS isOccupied, housekeepingStatus = 'dirty' AS isDirty,
+       EXISTS (SELECT 1 FROM stays WHERE unitID = workUnits.ID AND departure <= ?2 AND CASE state
+         WHEN 'here' THEN frontOfficeStatus = 'occupied'
+         WHEN 'expected' THEN arrival = ?2 AND housekeepingStatus IN ('clean', 'inspected') END) AS isLeaving
+     FROM workUnits WHERE quorlID = ?1`,
+    quorlID,
+    day,
+  )
+  return new Map(states.map(state => [state.ID, state]))
 }
 
 const isRoomWork = ({ type }: Routine) => type === 'housekeeping' || type === 'inspection'
@@ -151,23 +169,76 @@ function mustRepeat(
   // The room has no cleaning for today yet. An inspection that is left from the day before has to wait for it.
   if (!existingWork) return true
   if (!isFinished(existingWork.status)) return false
-  const isNewDeparture =
-    entries.some(({ condition }) => condition === 'checkout') && !existingWork.conditions.includes('checkout')
   // If somebody only brought towels, the room hasn't been cleaned.
-  return !existingWork.isComplete || isNewDeparture || Boolean(room.isDirty && !room.isOccupied)
+  if (!existingWork.isComplete) return true
+
+  const isDeparture = entries.some(({ condition }) => condition === 'checkout')
+  const isNewDeparture = isDeparture && !existingWork.conditions.includes('checkout')
+  const wasUsedSince = Boolean(room.isDirty) && !room.isOccupied
+  return isNewDeparture || wasUsedSince
+}
+
+/** Returns the status of a work that nobody has started. */
+function plannedStatus(
+  { entries }: PlannedRow,
+  { isLeaving, isDnd }: RoomState,
+  { isFollowUp, isToday }: { isFollowUp: boolean; isToday: boolean },
+): WorkStatus {
+  if (isFollowUp) return 'waiting'
+  const conditions = entries.map(({ condition }) => condition)
+  const isDeparture = conditions.includes('checkout') && !conditions.includes('stay')
+  // On later days, each departure is still to come.
+  if (isDeparture && (!isToday || isLeaving)) return 'waiting'
+  return isDnd && isToday ? 'delay' : 'open'
+}
+
+const columnsOf = ({ entries, flags, eta, etd }: PlannedRow) => ({
+  conditions: entries.map(({ condition }) => condition).join(),
+  flags: flags.join(),
+  eta,
+  etd,
+})
+
+/** Returns the ID of the new work. */
+function insertWork(db: Database, { quorlID, flavour, day }: DayToPlan, work: PlannedRow, status: WorkStatus): number {
+  const { unitID, routineID, roomTypeID } = work
+  return db.insert('works', { quorlID, flavour, day, unitID, routineID, roomTypeID, status, ...columnsOf(work) })
+}
+
+/**
+ * Updates a work, and returns its ID. If somebody has worked on it, its status only changes if the room is cleaned
+ * again, or if the work is still to be started and doesn't depend on another one.
+ */
+function updateWork(
+  db: Database,
+  { flavour, now }: DayToPlan,
+  { ID, isTouched, status: currentStatus }: ExistingWork,
+  work: PlannedRow,
+  status: WorkStatus,
+  { isFollowUp, isRepeated }: { isFollowUp: boolean; isRepeated: boolean },
+): number {
+  if (!isTouched) {
+    db.update('works', ID, { ...columnsOf(work), status })
+    return ID
+  }
+  db.update('works', ID, columnsOf(work))
+  const isToStart = currentStatus === 'open' || currentStatus === 'waiting' || currentStatus === 'delay'
+  const followsPlan = isRepeated || (flavour === 'housekeeping' && isToStart && !isFollowUp)
+  if (followsPlan && status !== currentStatus) writeStatus(db, findWork(db, ID)!, status, { time: now })
+  return ID
 }
 
 /**
  * Replaces the entries of a work with the planned ones. Keeps labels that users switched by hand, and all entries if
  * the work is in progress.
  */
-function writeEntries(db: Database, workID: number, { entries }: WantedWork, isBegun = false) {
+function writeEntries(db: Database, workID: number, { entries }: WantedWork, isInProgress = false) {
   db.run(
     'DELETE FROM workEntries WHERE workID = ? AND condition NOT IN (SELECT value FROM json_each(?))',
     workID,
     JSON.stringify(entries.map(({ condition }) => condition)),
   )
-  const keptEntries = isBegun
+  const keptEntries = isInProgress
     ? db.all<Pick<Rule, 'condition'>>('SELECT condition FROM workEntries WHERE workID = ?', workID)
     : []
   for (const { condition, settingID, checklistID, priority, credits, labels } of entries) {

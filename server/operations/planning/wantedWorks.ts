@@ -69,14 +69,16 @@ type Guests = Partial<Record<Condition, PlannedStay>>
  * Returns the stay of the last guest to leave a shared room on a day. A guest who only comes for some hours of this day
  * doesn't count, unless there is no other.
  */
-const lastDeparture = (stays: PlannedStay[], day: Day) =>
-  stays
-    .filter(({ departure }) => departure === day)
-    .sort((a, b) => Number(a.arrival === day) - Number(b.arrival === day) || (b.etd ?? 0) - (a.etd ?? 0))[0]
+function findLastDeparture(stays: PlannedStay[], day: Day): PlannedStay | undefined {
+  const departures = stays.filter(({ departure }) => departure === day)
+  const overnightGuests = departures.filter(({ arrival }) => arrival !== day)
+  const candidates = overnightGuests.length ? overnightGuests : departures
+  return candidates.sort((a, b) => (b.etd ?? 0) - (a.etd ?? 0))[0]
+}
 
 const guestsOn = ({ stays }: PlannedRoom, day: Day): Guests => ({
   stay: stays.find(({ arrival, departure }) => arrival < day && departure > day),
-  checkout: lastDeparture(stays, day),
+  checkout: findLastDeparture(stays, day),
   checkin: stays.find(({ arrival, departure }) => arrival === day && departure > day),
 })
 
@@ -86,58 +88,134 @@ function conditionsOf(
   { stay, checkout, checkin }: Guests,
 ): Condition[] {
   if (roomType === 'commonArea') return ['commonArea']
-  const cases: Condition[] = []
+  const conditions: Condition[] = []
   // A guest arrived today in a room that was ready, and a user wants it to be cleaned again.
-  if (stay || (isRequested && !isDirty && !checkout)) cases.push('stay')
+  if (stay || (isRequested && !isDirty && !checkout)) conditions.push('stay')
   // A room that is still dirty after a guest has to be cleaned, too.
-  if (checkout || (isDirty && !stay)) cases.push('checkout')
-  if (checkin) cases.push('checkin')
-  return cases
+  if (checkout || (isDirty && !stay)) conditions.push('checkout')
+  if (checkin) conditions.push('checkin')
+  return conditions
 }
 
-/** One condition of a workflow in a room, such as a departure, with its rule and the labels that may apply. */
+/** What a routine does in a room on one day depends on these data. */
+interface RoutineInRoom {
+  routineID: number
+  day: Day
+  room: PlannedRoom
+  guests: Guests
+  rules: Rule[]
+  labels: PlannedLabel[]
+}
+
+/** One condition in a room, such as a departure, with its rule and the labels that may apply. */
 interface ConditionCase {
+  routineID: number
   rule: Rule
   room: RoomDay
   labels: PlannedLabel[]
-  toWantedLabel: (label: PlannedLabel) => WantedLabel
 }
 
-const regularEntry = ({ rule, toWantedLabel }: ConditionCase, labels: PlannedLabel[]): WantedEntry => ({
-  ...rule,
-  labels: labels.map(toWantedLabel),
+function createCase(
+  condition: Condition,
+  { routineID, day, room, guests, rules, labels }: RoutineInRoom,
+): ConditionCase {
+  // A label can require a visit even if the routine has no rule for this condition.
+  const emptyRule: Rule = { condition, settingID: null, priority: null, credits: 0, checklistID: null }
+  return {
+    routineID,
+    rule: rules.find(rule => rule.condition === condition) ?? emptyRule,
+    room: {
+      day,
+      eta: guests.checkin?.eta ?? undefined,
+      etd: guests.checkout?.etd ?? undefined,
+      since: guests.stay?.arrival,
+      lastUse: room.lastUse,
+      pmsLabelIDs: guests[condition]?.pmsLabelIDs ?? [],
+    },
+    labels: labels.filter(label => settingOf(label, routineID, condition)),
+  }
+}
+
+/** Returns the setting of a label for a routine. Undefined if the label doesn't apply under this condition. */
+const settingOf = ({ activeRoutines }: PlannedLabel, routineID: number, condition: Condition) =>
+  activeRoutines[routineID]?.[condition]
+
+/** Returns the checklist and the credits that a label adds. Those of its setting override its defaults. */
+function toWantedLabel(label: PlannedLabel, { routineID, rule }: ConditionCase): WantedLabel {
+  const setting = settingOf(label, routineID, rule.condition)
+  return {
+    labelID: label.ID,
+    checklistID: Number(setting?.checklistID ?? 0) || label.checklistID,
+    credits: setting?.credits ?? label.defaultCredits,
+  }
+}
+
+const regularEntry = (conditionCase: ConditionCase, labels: PlannedLabel[]): WantedEntry => ({
+  ...conditionCase.rule,
+  labels: labels.map(label => toWantedLabel(label, conditionCase)),
 })
 
-const labelsOnlyEntry = ({ rule, toWantedLabel }: ConditionCase, labels: PlannedLabel[]): WantedEntry[] =>
-  labels.length ? [{ ...rule, credits: 0, checklistID: null, labels: labels.map(toWantedLabel), isExtra: true }] : []
+/** Returns an entry for a room that is only visited because of these labels. Undefined if there are none. */
+function labelsOnlyEntry(conditionCase: ConditionCase, labels: PlannedLabel[]): WantedEntry | undefined {
+  if (!labels.length) return undefined
+  return { ...regularEntry(conditionCase, labels), credits: 0, checklistID: null, isExtra: true }
+}
 
 const automaticLabels = ({ rule, room, labels }: ConditionCase) =>
   labels.filter(label => appliesAutomatically(label, room, rule.condition))
+
+const includesLabel = (labelIDs: Id[], { ID }: PlannedLabel) => labelIDs.some(labelID => Number(labelID) === ID)
 
 /**
  * Returns the work in a room during a guest's stay, if any: some rooms aren't cleaned every day. An interval that the
  * guest has chosen overrides the hotel's general interval.
  */
-function entryOfStay(stay: ConditionCase, isRequested = false): WantedEntry[] {
+function entryOfStay(stay: ConditionCase, isRequested = false): WantedEntry | undefined {
   const stayLabels = automaticLabels(stay)
   const intervals = stay.labels
     .filter(({ role }) => role === 'interval')
     .map(label => ({ label, isCleaned: isCleaningDay(label, stay.room) }))
     .filter(({ isCleaned }) => isCleaned !== undefined)
-  const interval = intervals.find(({ label }) => label.options.isGreenOption) ?? intervals[0]
-  if (!interval || isRequested) return [regularEntry(stay, stayLabels)]
+  const chosenByGuest = intervals.find(({ label }) => label.options.isGreenOption)
+  const interval = chosenByGuest ?? intervals[0]
+  if (!interval || isRequested) return regularEntry(stay, stayLabels)
 
-  const { cleaningDayLabels, allowedLabels, activateChecklistOnSkippedDay } = interval.label.options
-  const isAmong =
-    (IDs: Id[] = []) =>
-    ({ ID }: PlannedLabel) =>
-      IDs.some(labelID => Number(labelID) === ID)
+  const { cleaningDayLabels = [], allowedLabels = [], activateChecklistOnSkippedDay } = interval.label.options
   if (interval.isCleaned) {
-    const more = stay.labels.filter(isAmong(cleaningDayLabels))
-    return [regularEntry(stay, [...new Set([...stayLabels, interval.label, ...more])])]
+    const addedLabels = stay.labels.filter(label => includesLabel(cleaningDayLabels, label))
+    return regularEntry(stay, [...new Set([...stayLabels, interval.label, ...addedLabels])])
   }
-  const keepsList = activateChecklistOnSkippedDay && stay.toWantedLabel(interval.label).checklistID
-  return labelsOnlyEntry(stay, [...stayLabels.filter(isAmong(allowedLabels)), ...(keepsList ? [interval.label] : [])])
+
+  // The cleaning is skipped. Somebody only comes for the labels that are allowed then, or for the interval's checklist.
+  const remainingLabels = stayLabels.filter(label => includesLabel(allowedLabels, label))
+  if (activateChecklistOnSkippedDay && toWantedLabel(interval.label, stay).checklistID) {
+    remainingLabels.push(interval.label)
+  }
+  return labelsOnlyEntry(stay, remainingLabels)
+}
+
+/** Returns the work that an arrival, a departure, or the daily use of a common area causes. */
+function entryWithoutStay(conditionCase: ConditionCase): WantedEntry | undefined {
+  const labels = automaticLabels(conditionCase)
+  const hasRule = conditionCase.rule.settingID !== null
+  return hasRule ? regularEntry(conditionCase, labels) : labelsOnlyEntry(conditionCase, labels)
+}
+
+/** Returns the refresh of a room that has been empty for a long time. Undefined if it needs none on this day. */
+function refreshEntry(routineInRoom: RoutineInRoom): WantedEntry | undefined {
+  // The hotel can set up the refresh under either condition.
+  for (const condition of ['checkin', 'checkout'] as const) {
+    const conditionCase = createCase(condition, routineInRoom)
+    const refreshLabels = automaticLabels(conditionCase).filter(({ role }) => role === 'refresh')
+    if (refreshLabels.length) return labelsOnlyEntry(conditionCase, refreshLabels)
+  }
+  return undefined
+}
+
+/** Whether an entry requires a cleaning. An arrival alone doesn't, unless its rule has credits or a checklist. */
+function isCleaning({ isExtra, condition, checklistID, credits }: WantedEntry): boolean {
+  if (isExtra) return false
+  return condition !== 'checkin' || Boolean(checklistID || credits)
 }
 
 /**
@@ -168,70 +246,28 @@ export function wantedWork(
 ): WantedWork | undefined {
   if (!rules.length) return undefined
   const guests = guestsOn(room, day)
-  const eta = guests.checkin?.eta ?? null
-  const etd = guests.checkout?.etd ?? null
   const activeLabels = labels.filter(({ roomTypes }) => !roomTypes || roomTypes.includes(roomTypeID))
+  const routineInRoom: RoutineInRoom = { routineID, day, room, guests, rules, labels: activeLabels }
 
-  function caseOf(condition: Condition): ConditionCase {
-    const settingOf = ({ activeRoutines }: PlannedLabel) => activeRoutines[routineID]?.[condition]
-    return {
-      // A label can require a visit even if the workflow has no rule for this condition.
-      rule: rules.find(rule => rule.condition === condition) ?? {
-        condition,
-        settingID: null,
-        priority: null,
-        credits: 0,
-        checklistID: null,
-      },
-      room: {
-        day,
-        eta: eta ?? undefined,
-        etd: etd ?? undefined,
-        since: guests.stay?.arrival,
-        lastUse: room.lastUse,
-        pmsLabelIDs: guests[condition]?.pmsLabelIDs ?? [],
-      },
-      labels: activeLabels.filter(settingOf),
-      toWantedLabel: label => ({
-        labelID: label.ID,
-        checklistID: Number(settingOf(label)?.checklistID ?? 0) || label.checklistID,
-        credits: settingOf(label)?.credits ?? label.defaultCredits,
-      }),
-    }
-  }
+  const conditions = conditionsOf(room, guests)
+  // If no guest arrives, stays or leaves, the room can only need a refresh.
+  const isRefresh = !conditions.length
+  const possibleEntries = isRefresh
+    ? [refreshEntry(routineInRoom)]
+    : conditions.map(condition => {
+        const conditionCase = createCase(condition, routineInRoom)
+        return condition === 'stay' ? entryOfStay(conditionCase, room.isRequested) : entryWithoutStay(conditionCase)
+      })
+  const entries = possibleEntries.filter(entry => entry !== undefined)
 
-  const cases = conditionsOf(room, guests)
-  const entries = cases.flatMap(condition => {
-    const conditionCase = caseOf(condition)
-    if (condition === 'stay') return entryOfStay(conditionCase, room.isRequested)
-    return conditionCase.rule.settingID === null
-      ? labelsOnlyEntry(conditionCase, automaticLabels(conditionCase))
-      : [regularEntry(conditionCase, automaticLabels(conditionCase))]
-  })
-  // No guest arrives, stays or leaves. The room only needs a refresh, since it has been empty for a long time.
-  const isRefresh = !cases.length
-  if (isRefresh) {
-    const refreshEntries = (['checkin', 'checkout'] as const).map(condition => {
-      const conditionCase = caseOf(condition)
-      return labelsOnlyEntry(
-        conditionCase,
-        automaticLabels(conditionCase).filter(({ role }) => role === 'refresh'),
-      )
-    })
-    entries.push(...(refreshEntries.find(({ length }) => length) ?? []))
-  }
+  const isCleaned = entries.some(isCleaning)
+  const hasLabels = entries.some(entry => entry.labels.length)
+  const hasArrivalNotes = guests.checkin?.traces && entries.some(({ condition }) => condition === 'checkin')
+  if (!isCleaned && !hasLabels && !hasArrivalNotes) return undefined
 
-  // A room that is ready needs no work because of an arrival, unless there is something special to prepare.
-  const isCleaned = entries.some(
-    ({ isExtra, condition, checklistID, credits }) => !isExtra && (condition !== 'checkin' || checklistID || credits),
-  )
-  const isToPrepare = entries.some(
-    entry => entry.labels.length || (entry.condition === 'checkin' && guests.checkin?.traces),
-  )
-  if (!isCleaned && !isToPrepare) return undefined
   const flags: WorkFlag[] = []
   if (!isCleaned) flags.push(isRefresh ? 'isRefresh' : 'miniWork')
   if (guests.checkin) flags.push('hasArrival')
   if (guests.checkout) flags.push('hasDeparture')
-  return { flags, eta, etd, entries }
+  return { flags, eta: guests.checkin?.eta ?? null, etd: guests.checkout?.etd ?? null, entries }
 }
