@@ -4,11 +4,12 @@ import {
   type AssetExportField,
   type AssetExportRequest,
 } from '../../../api/operations/assetExport.ts'
+import type { AssetListRequest } from '../../../api/operations/assets.ts'
 import { inBatches } from '../../core/concurrency/renderInWorker.ts'
 import { namesOf, type Names } from '../../core/org/names.ts'
 import { publicBaseUrl } from '../../core/requests/address.ts'
 import { objectSchema } from '../../core/requests/schemas.ts'
-import { tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'
+import { tableOf, type Column, type ReportContext, type TableReport } from '../../entries/reports/report.ts'
 import { allPathNames } from '../../tasks/categories.ts'
 import { optionLabels } from './configuration.ts'
 import { featureTexts } from './featureTexts.ts'
@@ -75,35 +76,38 @@ export const assetExport: TableReport<AssetExportRequest> = {
     options: assetExportColumns(texts).map(({ key, label }) => ({ value: key, label })),
   }),
   quorls: ({ server, session }, request) => requestedQuorls(server.db, session, request),
-  table({ server, session, texts, timezone }, { reportFields, ...filters }) {
-    const { db } = server
-    const label = optionLabels(texts)
-
-    async function* rows() {
-      for await (const IDs of inBatches(findAssets(db, session, filters, maxRows), batchSize)) {
-        const assets = db.all<AssetRow>(
-          `SELECT assets.* FROM json_each(?) AS asked JOIN assets ON assets.ID = asked.value ORDER BY asked.key`,
-          JSON.stringify(IDs),
-        )
-        const names = namesOf(db, { people: assets.map(({ createrID }) => createrID) }, texts, timezone)
-        const nodes = assets.flatMap(({ assetTypeID, locationID }) => [assetTypeID ?? 0, locationID ?? 0])
-        const paths = allPathNames(db, [...new Set(nodes)])
-        const features = featureTexts(db, assets, texts, names)
-        yield assets.map((row): Row => ({
-          row,
-          asset: assetRecord(row),
-          names,
-          path: nodeID => paths.get(nodeID ?? 0) ?? [],
-          label,
-          features: features.get(row.customFieldPoolID ?? 0) ?? '',
-          link: `${publicBaseUrl(server)}#!/assets/detail/${row.ID}`,
-        }))
-      }
-    }
-    const selected = assetExportColumns(texts).filter(({ key }) => reportFields.includes(key))
+  table(reader, { reportFields, ...filters }) {
+    const selectedColumns = assetExportColumns(reader.texts).filter(({ key }) => reportFields.includes(key))
     return tableOf(
-      selected.map(({ key, label }) => ({ label, ...columns[key] })),
-      rows(),
+      selectedColumns.map(({ key, label }) => ({ label, ...columns[key] })),
+      loadRows(reader, filters),
     )
   },
+}
+
+/** Loads the rows of the export in batches. */
+async function* loadRows(reader: ReportContext, filters: AssetListRequest): AsyncGenerator<Row[]> {
+  const { server, session, texts, timezone } = reader
+  const { db } = server
+  const assetIDs = findAssets(db, session, filters, maxRows)
+  const label = optionLabels(texts)
+  for await (const IDs of inBatches(assetIDs, batchSize)) {
+    const assets = db.all<AssetRow>(
+      `SELECT assets.* FROM json_each(?) AS asked JOIN assets ON assets.ID = asked.value ORDER BY asked.key`,
+      JSON.stringify(IDs),
+    )
+    const names = namesOf(db, { people: assets.map(({ createrID }) => createrID) }, texts, timezone)
+    const nodeIDs = assets.flatMap(({ assetTypeID, locationID }) => [assetTypeID ?? 0, locationID ?? 0])
+    const paths = allPathNames(db, [...new Set(nodeIDs)])
+    const features = featureTexts(db, assets, texts, names)
+    yield assets.map(row => ({
+      row,
+      asset: assetRecord(row),
+      names,
+      path: nodeID => paths.get(nodeID ?? 0) ?? [],
+      label,
+      features: features.get(row.customFieldPoolID ?? 0) ?? '',
+      link: `${publicBaseUrl(server)}#!/assets/detail/${row.ID}`,
+    }))
+  }
 }

@@ -5,6 +5,7 @@ import type { Texts } from '../../core/texts.ts'
 import { plainText } from '../../entries/richText.ts'
 import { parseFieldRow, type CustomFieldRow } from '../../tasks/customFieldValues.ts'
 
+/** Formats the value of a custom field for the reader. Empty if it has none. */
 function valueText(
   { fieldType, meta = {} }: CustomField,
   value: Omit<CustomFieldValue, 'customFieldID'>,
@@ -16,21 +17,18 @@ function valueText(
     case 'number':
       return numberValue?.toLocaleString(locale) ?? ''
     case 'bool':
-      return booleanValue === null || booleanValue === undefined
-        ? ''
-        : Number(booleanValue)
-          ? t('Yes', 'tasks')
-          : t('No', 'tasks')
+      if (booleanValue === null || booleanValue === undefined) return ''
+      return Number(booleanValue) ? t('Yes', 'tasks') : t('No', 'tasks')
     case 'date':
       return dateValue ?? ''
-    case 'datetime':
-      return (
-        names.clock(datetimeValue ?? 0)?.toLocaleString(locale, {
-          timeZone: 'UTC',
-          ...(!meta.hideDate && { dateStyle: 'medium' }),
-          ...(!meta.hideTime && { timeStyle: 'short' }),
-        }) ?? ''
-      )
+    case 'datetime': {
+      // `clock()` returns the local time as if it were UTC.
+      const localTime = names.clock(datetimeValue ?? 0)
+      const format: Intl.DateTimeFormatOptions = { timeZone: 'UTC' }
+      if (!meta.hideDate) format.dateStyle = 'medium'
+      if (!meta.hideTime) format.timeStyle = 'short'
+      return localTime?.toLocaleString(locale, format) ?? ''
+    }
     case 'text':
       return plainText(textValue ?? '')
     default:
@@ -51,10 +49,13 @@ export function featureTexts(
      WHERE poolID IN (SELECT value FROM json_each(?)) ORDER BY poolID, customFieldID`,
     JSON.stringify(assets.flatMap(({ customFieldPoolID }) => customFieldPoolID ?? [])),
   )
-  const lines = new Map<number, string>()
+  const textByPool = new Map<number, string>()
   for (const { poolID, value, ...row } of rows) {
     const text = valueText(parseFieldRow(row), JSON.parse(value), texts, names)
-    if (text) lines.set(poolID, [lines.get(poolID), texts.labelled(row.name, text)].filter(Boolean).join('\n'))
+    if (!text) continue
+    const line = texts.labelled(row.name, text)
+    const previousLines = textByPool.get(poolID)
+    textByPool.set(poolID, previousLines ? `${previousLines}\n${line}` : line)
   }
-  return lines
+  return textByPool
 }

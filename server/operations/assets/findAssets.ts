@@ -18,49 +18,75 @@ import { periodOf } from '../../core/time/period.ts'
 import { typedWords } from '../../search/words.ts'
 import { assetQuorls } from './rights.ts'
 
-const columns = {
+/** The SQL order for each value of `sort`, such as "nameAsc" or "purchaseDateDesc". Empty values come last. */
+const orderSql = new Map<string, string>()
+const sortableColumns = {
   name: 'sortName',
   createTime: 'createTime',
   ...Object.fromEntries(assetDates.map(date => [date, date])),
 }
-const orderSql = new Map(
-  Object.entries(columns).flatMap(([key, column]) =>
-    ['Asc', 'Desc'].map((end): [string, string] => [
-      key + end,
-      `${column} IS NULL, ${column} ${end.toUpperCase()}, ID ${end.toUpperCase()}`,
-    ]),
-  ),
-)
+for (const [key, column] of Object.entries(sortableColumns)) {
+  orderSql.set(`${key}Asc`, `${column} IS NULL, ${column} ASC, ID ASC`)
+  orderSql.set(`${key}Desc`, `${column} IS NULL, ${column} DESC, ID DESC`)
+}
 // Pickers sort by "name", without a direction.
 orderSql.set('name', orderSql.get('nameAsc')!)
-const lastAction = 'lastChange DESC, ID DESC'
+const defaultOrderSql = 'lastChange DESC, ID DESC'
 
-/** Converts the filters of an asset list to SQL conditions with named values. */
-function conditions(db: Database, request: AssetListRequest, timezone: string) {
+/** An SQL condition with its named values. */
+interface Condition {
+  sql: string
+  values: Record<string, SQLInputValue>
+}
+
+/** Converts the filters of an asset list to an SQL condition that begins with "AND". Empty if there are no filters. */
+function filterCondition(db: Database, request: AssetListRequest, timezone: string): Condition {
   const { name, status, typeID, locationID, dateFilters = [] } = request
-  const values: Record<string, SQLInputValue> = {}
-  const parts: string[] = []
-  const add = (sql: string, more: Record<string, SQLInputValue>) => {
-    parts.push(sql)
-    Object.assign(values, more)
+  const conditions: Condition[] = []
+  if (name?.trim()) {
+    conditions.push({ sql: 'instr(folded(name), folded(:name))', values: { name: name.trim() } })
   }
-  const descendantsOf = (ID: unknown) => JSON.stringify(nodesBelow(db, Number(ID)))
-  if (name?.trim()) add('instr(folded(name), folded(:name))', { name: name.trim() })
-  if (status) add('EXISTS (SELECT 1 FROM json_each(status) WHERE value = :status)', { status })
-  if (Number(typeID)) add('assetTypeID IN (SELECT value FROM json_each(:types))', { types: descendantsOf(typeID) })
-  if (Number(locationID))
-    add('locationID IN (SELECT value FROM json_each(:places))', { places: descendantsOf(locationID) })
-  for (const [at, { dateFilter, ...days }] of [request, ...dateFilters].entries()) {
-    const between = (start: number, end: number) => ({ [`start${at}`]: start, [`end${at}`]: end })
-    if (dateFilter === 'createTime') {
-      const { start = 0, end = Number.MAX_SAFE_INTEGER } = periodOf(timezone, days)
-      add(`createTime >= :start${at} AND createTime < :end${at}`, between(start, end))
-    } else if (dateFilter) {
-      const span = between(parseDay(days.periodStart) ?? -1e6, parseDay(days.periodEnd) ?? 1e7)
-      add(`${dateFilter} BETWEEN :start${at} AND :end${at}`, span)
+  if (status) {
+    conditions.push({ sql: 'EXISTS (SELECT 1 FROM json_each(status) WHERE value = :status)', values: { status } })
+  }
+  if (Number(typeID)) {
+    const types = JSON.stringify(nodesBelow(db, Number(typeID)))
+    conditions.push({ sql: 'assetTypeID IN (SELECT value FROM json_each(:types))', values: { types } })
+  }
+  if (Number(locationID)) {
+    const places = JSON.stringify(nodesBelow(db, Number(locationID)))
+    conditions.push({ sql: 'locationID IN (SELECT value FROM json_each(:places))', values: { places } })
+  }
+  // The request can contain one filter by date itself, and others in a list.
+  for (const [index, filter] of [request, ...dateFilters].entries()) {
+    if (filter.dateFilter) conditions.push(dateCondition(filter, index, timezone))
+  }
+  return {
+    sql: conditions.map(({ sql }) => ` AND ${sql}`).join(''),
+    values: Object.assign({}, ...conditions.map(({ values }) => values)),
+  }
+}
+
+type DateFilter = Pick<AssetListRequest, 'dateFilter' | 'periodStart' | 'periodEnd'>
+
+/** `index` makes the names of the values unique, since there can be several filters by date. */
+function dateCondition({ dateFilter, ...period }: DateFilter, index: number, timezone: string): Condition {
+  const startName = `start${index}`
+  const endName = `end${index}`
+  if (dateFilter === 'createTime') {
+    const { start = 0, end = Number.MAX_SAFE_INTEGER } = periodOf(timezone, period)
+    return {
+      sql: `createTime >= :${startName} AND createTime < :${endName}`,
+      values: { [startName]: start, [endName]: end },
     }
   }
-  return { sql: parts.map(part => ` AND ${part}`).join(''), values }
+  // The other dates are stored as days.
+  const firstDay = parseDay(period.periodStart) ?? -1e6
+  const lastDay = parseDay(period.periodEnd) ?? 1e7
+  return {
+    sql: `${dateFilter} BETWEEN :${startName} AND :${endName}`,
+    values: { [startName]: firstDay, [endName]: lastDay },
+  }
 }
 
 /** Minimum length at which a part of a serial number identifies a machine. */
@@ -70,34 +96,39 @@ const minFieldSearchLength = 4
  * Searches each word in all texts of an asset, in the names of its type and location, and in its tags. Custom fields
  * are only searched for the whole input: a single part of a serial number would match many others.
  */
-function wordConditions(db: Database, text: string, quorlIDs: string) {
+function searchCondition(db: Database, text: string, quorlIDs: string): Condition {
   const searchWords = typedWords(text)
   if (!searchWords.length) return { sql: '', values: {} }
-  const nodes = db
-    .all<{ ID: number; name: string }>(
-      `SELECT ID, name FROM treeNodes
-       WHERE tree IN ('assetTypes', 'locations') AND parentID IS NOT NULL AND quorlID IN (SELECT value FROM json_each(?))`,
-      quorlIDs,
-    )
-    .map(({ ID, name }) => ({ ID, words: ` ${[...foldWords(name), ...otherSpellings(name)].join(' ')}` }))
-  const wholeText = foldWords(text).join(' ')
-  const values: Record<string, SQLInputValue> = { whole: wholeText }
-  const inWords = searchWords.map(({ spellings }, at) => {
-    const matches = nodes.filter(({ words }) => spellings.some(one => words.includes(wordStart(one))))
-    values[`nodes${at}`] = JSON.stringify(matches.flatMap(({ ID }) => nodesBelow(db, ID)))
-    values[`code${at}`] = spellings[0]!
-    const inTexts = spellings.map((one, index) => {
-      values[`word${at}_${index}`] = one.length < 4 ? wordStart(one) : one
-      return `instr(words, :word${at}_${index})`
+  const nodes = readNodeWords(db, quorlIDs)
+  const values: Record<string, SQLInputValue> = { whole: foldWords(text).join(' ') }
+  const wordConditions = searchWords.map(({ spellings }, wordIndex) => {
+    const matchingNodes = nodes.filter(({ words }) => spellings.some(spelling => words.includes(wordStart(spelling))))
+    values[`nodes${wordIndex}`] = JSON.stringify(matchingNodes.flatMap(({ ID }) => nodesBelow(db, ID)))
+    values[`code${wordIndex}`] = spellings[0]!
+    const inTexts = spellings.map((spelling, spellingIndex) => {
+      const name = `word${wordIndex}_${spellingIndex}`
+      // Short words only match the beginning of a word.
+      values[name] = spelling.length < 4 ? wordStart(spelling) : spelling
+      return `instr(words, :${name})`
     })
-    const inNodes = `SELECT value FROM json_each(:nodes${at})`
+    const inNodes = `SELECT value FROM json_each(:nodes${wordIndex})`
     return `(${inTexts.join(' OR ')} OR assetTypeID IN (${inNodes}) OR locationID IN (${inNodes})
       OR EXISTS (SELECT 1 FROM tagObjects JOIN smartTags ON smartTags.ID = tagID
-        WHERE objType = 'asset' AND objID = assets.ID AND lower(code) = :code${at}))`
+        WHERE objType = 'asset' AND objID = assets.ID AND lower(code) = :code${wordIndex}))`
   })
   const inFields = `length(:whole) >= ${minFieldSearchLength} AND EXISTS (
     SELECT 1 FROM customFieldValues WHERE poolID = customFieldPoolID AND instr(words, :whole))`
-  return { sql: ` AND (${inWords.join(' AND ')} OR ${inFields})`, values }
+  return { sql: ` AND (${wordConditions.join(' AND ')} OR ${inFields})`, values }
+}
+
+/** Returns the searchable words of all types and locations, with a space before each word. */
+function readNodeWords(db: Database, quorlIDs: string) {
+  const nodes = db.all<{ ID: number; name: string }>(
+    `SELECT ID, name FROM treeNodes
+     WHERE tree IN ('assetTypes', 'locations') AND parentID IS NOT NULL AND quorlID IN (SELECT value FROM json_each(?))`,
+    quorlIDs,
+  )
+  return nodes.map(({ ID, name }) => ({ ID, words: ` ${[...foldWords(name), ...otherSpellings(name)].join(' ')}` }))
 }
 
 const dateFilter = { enum: ['', 'createTime', ...assetDates] }
@@ -131,20 +162,22 @@ export function requestedQuorls(db: Database, session: Session, { quorlID }: Ass
 /** Returns SQL for the requested assets that the user may see: a condition with its values, and the order. */
 export function assetQuery(db: Database, session: Session, request: AssetListRequest) {
   const quorlIDs = JSON.stringify(requestedQuorls(db, session, request))
-  const words = wordConditions(db, request.q ?? '', quorlIDs)
-  const filters = conditions(db, request, timezoneOf(db, session.userID))
-  const withCounter = hasValue(request.meteringDevice) ? ' AND counterType IS NOT NULL' : ''
+  const search = searchCondition(db, request.q ?? '', quorlIDs)
+  const filters = filterCondition(db, request, timezoneOf(db, session.userID))
+  const hasMeterSql = hasValue(request.meteringDevice) ? ' AND counterType IS NOT NULL' : ''
   return {
-    condition: `quorlID IN (SELECT value FROM json_each(:quorlIDs))${withCounter}${words.sql}${filters.sql}`,
-    values: { ...words.values, ...filters.values, quorlIDs },
-    order: orderSql.get(request.sort ?? '') ?? lastAction,
+    condition: `quorlID IN (SELECT value FROM json_each(:quorlIDs))${hasMeterSql}${search.sql}${filters.sql}`,
+    values: { ...search.values, ...filters.values, quorlIDs },
+    order: orderSql.get(request.sort ?? '') ?? defaultOrderSql,
   }
 }
 
 /** Returns the IDs of all assets that match the filters of a list. */
-export function findAssets(db: Database, session: Session, asked: AssetListRequest, limit = -1): number[] {
-  const { condition, values, order } = assetQuery(db, session, asked)
-  return db
-    .find<{ ID: number }>(`SELECT ID FROM assets WHERE ${condition} ORDER BY ${order} LIMIT ${limit}`, values)
-    .map(({ ID }) => ID)
+export function findAssets(db: Database, session: Session, request: AssetListRequest, limit = -1): number[] {
+  const { condition, values, order } = assetQuery(db, session, request)
+  const rows = db.find<{ ID: number }>(
+    `SELECT ID FROM assets WHERE ${condition} ORDER BY ${order} LIMIT ${limit}`,
+    values,
+  )
+  return rows.map(({ ID }) => ID)
 }

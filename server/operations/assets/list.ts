@@ -21,7 +21,7 @@ export function assetListRoutes(app: FastifyInstance) {
       const { condition, values, order } = assetQuery(db, sessionOf(request), filters)
       const size = Number(filters.quorlID ?? 0) ? maxPickerAssets : pageSize
       const first = Number(filters.first ?? 0)
-      // Load complete rows only for this page.
+      // Load complete rows only for this page, and one more to know whether another page follows.
       const rows = db.find<AssetRow>(
         `SELECT * FROM assets WHERE ID IN (
            SELECT ID FROM assets WHERE ${condition}
@@ -34,7 +34,7 @@ export function assetListRoutes(app: FastifyInstance) {
         success: true,
         assets: rows.slice(0, size).map(row => assetRecord(row)),
         showMore,
-        ...(showMore && { next: first + size }),
+        next: showMore ? first + size : undefined,
       }
     },
   )

@@ -33,13 +33,16 @@ interface MeasurementRow {
  * Returns a function that checks whether the user may correct a meter reading. Users can correct their own reading if
  * it is the last one. All others can only be corrected by the users named in the settings.
  */
-function canCorrect(db: Database, userID: number, { ID: assetID, quorlID }: AssetRow) {
-  const isNamed = mayCorrectReadings(db, userID, quorlID)
-  const last = db.get<{ ID: number }>(
+function correctionCheck(db: Database, userID: number, { ID: assetID, quorlID }: AssetRow) {
+  const mayCorrectAll = mayCorrectReadings(db, userID, quorlID)
+  const lastReading = db.get<{ ID: number }>(
     'SELECT ID FROM assetMeasurements WHERE assetID = ? ORDER BY measurementTime DESC, ID DESC LIMIT 1',
     assetID,
   )
-  return ({ ID, createrID }: MeasurementRow) => isNamed || (ID === last?.ID && createrID === userID)
+  return ({ ID, createrID }: MeasurementRow): boolean => {
+    const isOwnLastReading = ID === lastReading?.ID && createrID === userID
+    return mayCorrectAll || isOwnLastReading
+  }
 }
 
 function measurementRecord(row: MeasurementRow, mayEdit: boolean) {
@@ -70,7 +73,7 @@ function warningFor(
   asset: AssetRow,
   reading: Pick<MeasurementRow, 'ID' | 'value' | 'measurementTime'>,
 ): string | undefined {
-  const previous = db.all<MeasurementRow>(
+  const previousReadings = db.all<MeasurementRow>(
     `SELECT * FROM assetMeasurements WHERE assetID = ? AND (measurementTime, ID) < (?, ?)
      ORDER BY measurementTime DESC, ID DESC LIMIT 5`,
     asset.ID,
@@ -78,9 +81,8 @@ function warningFor(
     reading.ID,
   )
   const texts = textsFor(db, userID)
-  return plausibilityWarning(assetRecord(asset), reading, previous.reverse(), texts, value =>
-    value.toLocaleString(texts.locale),
-  )
+  const formatNumber = (number: number) => number.toLocaleString(texts.locale)
+  return plausibilityWarning(assetRecord(asset), reading, previousReadings.reverse(), texts, formatNumber)
 }
 
 /**
@@ -121,45 +123,90 @@ export function findMeter(
   return questAsset(assetRecord(asset))
 }
 
-/** Stores the answer to a checklist item as a meter reading. A correction of the answer also corrects the reading. */
-export function storeAnsweredReading(db: Database, point: MeterReading) {
-  const { assetID, isNamed, isForOneDate, responseID, quorlID, userID, value, time } = point
+/**
+ * Stores the answer to a checklist item as a meter reading. A correction of the answer also corrects the reading. If
+ * the value is missing, the user has removed the answer, and the reading is deleted. Returns a warning for the user.
+ */
+export function storeAnsweredReading(db: Database, answer: MeterReading): string | undefined {
+  const { assetID, isNamed, isForOneDate, responseID, quorlID, userID, value, time } = answer
+  // Find the machine before the previous reading is deleted: a corrected answer stays with the machine that was read.
   const asset = findAsset(db, isNamed ? machineToRead(db, assetID, time, responseID) : assetID)
-  const former = db.get<MeasurementRow>('DELETE FROM assetMeasurements WHERE responseID = ? RETURNING *', responseID)
+  const previous = db.get<MeasurementRow>('DELETE FROM assetMeasurements WHERE responseID = ? RETURNING *', responseID)
   if (value === undefined || !Number.isFinite(value)) return undefined
+
   if (!asset?.counterType || asset.quorlID !== quorlID) {
     // An item that doesn't name a machine refers to the one where the work is done, and not every machine has a meter.
     if (asset && !isNamed) return undefined
     const { t } = textsFor(db, userID)
     return t('This meter no longer exists. The reading is saved only in this checklist.', 'asset')
   }
-  const row =
-    isForOneDate && former
-      ? // A later correction keeps the time and the author of the reading.
-        { ...former, value, editorID: userID, editTime: time }
-      : { assetID: asset.ID, responseID, value, measurementTime: time, createrID: userID }
-  const ID = db.insert('assetMeasurements', row)
+
+  const newReading = { assetID: asset.ID, responseID, value, measurementTime: time, createrID: userID }
+  // A later correction keeps the time and the author of the reading.
+  const isCorrection = isForOneDate && previous
+  const reading = isCorrection ? { ...previous, value, editorID: userID, editTime: time } : newReading
+  const ID = db.insert('assetMeasurements', reading)
   db.update('assets', asset.ID, { lastChange: unixNow() })
-  return warningFor(db, userID, asset, { ...row, ID })
+  return warningFor(db, userID, asset, { ...reading, ID })
 }
 
-const responseWith = (warningMessage?: string): MeasurementAnswer => ({
-  success: true,
-  ...(warningMessage && { warningMessage }),
-})
-
-function valueOf(request: FastifyRequest, value: unknown): number {
+/** Parses the value of a reading, or throws. */
+function requireValue(request: FastifyRequest, input: unknown): number {
   const { t } = textsFor(request.server.db, sessionOf(request).userID)
-  if (value === undefined || value === '' || !Number.isFinite(Number(value))) {
+  const number = Number(input)
+  if (input === undefined || input === '' || !Number.isFinite(number)) {
     throw new HttpError(400, t('Please enter a number', 'asset'))
   }
-  if (Number(value) < 0) throw new HttpError(400, t('A meter can’t show less than zero', 'asset'))
-  return Number(value)
+  if (number < 0) throw new HttpError(400, t('A meter can’t show less than zero', 'asset'))
+  return number
 }
 
-const value = { anyOf: [{ type: 'number' }, stringSchema(30)] }
+const valueSchema = { anyOf: [{ type: 'number' }, stringSchema(30)] }
 /** How far the time of a reading may be in the future, in seconds, since the clocks of some devices are ahead. */
 const clockToleranceSeconds = 600
+
+function saveReading(request: FastifyRequest<{ Body: MeasurementSaveRequest }>): MeasurementAnswer {
+  const { db } = request.server
+  const { userID } = sessionOf(request)
+  const { assetID, unit, ...data } = request.body.data
+  const asset = openAsset(request, assetID, 'edit')
+  const { t } = textsFor(db, userID)
+  const value = requireValue(request, data.value)
+  const measurementTime = Math.round(data.measurementTime)
+  if (!asset.counterType || unit !== asset.counterUnit) {
+    throw new HttpError(409, t('The meter of this asset has changed in the meantime', 'asset'))
+  }
+  if (measurementTime > unixNow() + clockToleranceSeconds) {
+    throw new HttpError(400, t('This is still in the future', 'asset'))
+  }
+  const ID = db.transaction(() => {
+    db.update('assets', asset.ID, { lastChange: unixNow() })
+    return db.insert('assetMeasurements', { assetID: asset.ID, value, measurementTime, createrID: userID })
+  })
+  return { success: true, warningMessage: warningFor(db, userID, asset, { ID, value, measurementTime }) }
+}
+
+/** Corrects or deletes a reading. */
+function modifyReading(request: FastifyRequest<{ Body: MeasurementModifyRequest }>): MeasurementAnswer {
+  const { db } = request.server
+  const { userID } = sessionOf(request)
+  const { measurementID, action, data } = request.body
+  const reading = db.get<MeasurementRow & { assetID: number }>(
+    'SELECT * FROM assetMeasurements WHERE ID = ?',
+    Number(measurementID),
+  )
+  if (!reading) throw new HttpError(404, 'This no longer exists.')
+  const asset = openAsset(request, reading.assetID)
+  const mayCorrect = correctionCheck(db, userID, asset)
+  if (!mayCorrect(reading)) throw new HttpError(403, 'You are not allowed to do this.')
+  if (action === 'delete') {
+    db.run('DELETE FROM assetMeasurements WHERE ID = ?', reading.ID)
+    return { success: true }
+  }
+  const value = requireValue(request, data.value)
+  db.update('assetMeasurements', reading.ID, { value, editorID: userID, editTime: unixNow() })
+  return { success: true, warningMessage: warningFor(db, userID, asset, { ...reading, value }) }
+}
 
 /** Routes for meter readings. */
 export function measurementRoutes(app: FastifyInstance) {
@@ -178,7 +225,7 @@ export function measurementRoutes(app: FastifyInstance) {
     },
     (request): MeasurementsAnswer => {
       const asset = openAsset(request, request.body.assetID)
-      const mayEdit = canCorrect(db, sessionOf(request).userID, asset)
+      const mayEdit = correctionCheck(db, sessionOf(request).userID, asset)
       const count = Math.min(request.body.count ?? maxReadings, maxReadings)
       const rows = measurementsOf(db, request.body, count + 1)
       const shownReadings = rows.slice(0, count).reverse()
@@ -195,28 +242,16 @@ export function measurementRoutes(app: FastifyInstance) {
     {
       schema: {
         body: objectSchema<MeasurementSaveRequest>({
-          data: objectSchema({ assetID: idSchema, value, unit: stringSchema(50), measurementTime: timeSchema }),
+          data: objectSchema({
+            assetID: idSchema,
+            value: valueSchema,
+            unit: stringSchema(50),
+            measurementTime: timeSchema,
+          }),
         }),
       },
     },
-    (request): MeasurementAnswer => {
-      const { assetID, unit, ...data } = request.body.data
-      const asset = openAsset(request, assetID, 'edit')
-      const { t } = textsFor(db, sessionOf(request).userID)
-      const value = valueOf(request, data.value)
-      const measurementTime = Math.round(data.measurementTime)
-      if (!asset.counterType || unit !== asset.counterUnit) {
-        throw new HttpError(409, t('The meter of this asset has changed in the meantime', 'asset'))
-      }
-      if (measurementTime > unixNow() + clockToleranceSeconds)
-        throw new HttpError(400, t('This is still in the future', 'asset'))
-      const createrID = sessionOf(request).userID
-      const ID = db.transaction(() => {
-        db.update('assets', asset.ID, { lastChange: unixNow() })
-        return db.insert('assetMeasurements', { assetID: asset.ID, value, measurementTime, createrID })
-      })
-      return responseWith(warningFor(db, createrID, asset, { ID, value, measurementTime }))
-    },
+    saveReading,
   )
 
   app.post(
@@ -226,27 +261,10 @@ export function measurementRoutes(app: FastifyInstance) {
         body: objectSchema<MeasurementModifyRequest>({
           measurementID: idSchema,
           action: { enum: ['edit', 'delete'] },
-          data: objectSchema({}, { measurementType: stringSchema(50), value }),
+          data: objectSchema({}, { measurementType: stringSchema(50), value: valueSchema }),
         }),
       },
     },
-    (request): MeasurementAnswer => {
-      const { measurementID, action, data } = request.body
-      const { userID } = sessionOf(request)
-      const row = db.get<MeasurementRow & { assetID: number }>(
-        'SELECT * FROM assetMeasurements WHERE ID = ?',
-        Number(measurementID),
-      )
-      if (!row) throw new HttpError(404, 'This no longer exists.')
-      const asset = openAsset(request, row.assetID)
-      if (!canCorrect(db, userID, asset)(row)) throw new HttpError(403, 'You are not allowed to do this.')
-      if (action === 'delete') {
-        db.run('DELETE FROM assetMeasurements WHERE ID = ?', row.ID)
-        return { success: true }
-      }
-      const value = valueOf(request, data.value)
-      db.update('assetMeasurements', row.ID, { value, editorID: userID, editTime: unixNow() })
-      return responseWith(warningFor(db, userID, asset, { ...row, value }))
-    },
+    modifyReading,
   )
 }

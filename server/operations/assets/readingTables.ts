@@ -33,8 +33,10 @@ const columns = ({ t }: Texts): Column<Row>[] => [
   { label: t('Meter read by', 'asset'), width: 24, cell: row => row.names.person(row.createrID) },
 ]
 
-async function* rowsOf({ server: { db }, texts, timezone }: ReportContext, IDs: number[]) {
-  for await (const batch of inBatches(IDs, 200)) {
+/** Loads these readings in batches. */
+async function* loadRows({ server, texts, timezone }: ReportContext, readingIDs: number[]): AsyncGenerator<Row[]> {
+  const { db } = server
+  for await (const batch of inBatches(readingIDs, 200)) {
     const readings = db.all<Omit<Row, 'names' | 'place'>>(
       `SELECT name, locationID, counterType, counterUnit, assetMeasurements.value, measurementTime,
          assetMeasurements.createrID
@@ -44,11 +46,10 @@ async function* rowsOf({ server: { db }, texts, timezone }: ReportContext, IDs: 
     )
     const names = namesOf(db, { people: readings.map(({ createrID }) => createrID) }, texts, timezone)
     const paths = allPathNames(db, [...new Set(readings.map(({ locationID }) => locationID ?? 0))])
-    yield readings.map((reading): Row => ({
-      ...reading,
-      names,
-      place: paths.get(reading.locationID ?? 0)?.join(' > ') ?? '',
-    }))
+    yield readings.map(reading => {
+      const path = paths.get(reading.locationID ?? 0) ?? []
+      return { ...reading, names, place: path.join(' > ') }
+    })
   }
 }
 
@@ -90,11 +91,12 @@ export const assetReadingsExport: TableReport<{ assetIDs: Id[]; periodStart?: nu
     { assetIDs: { type: 'array', items: idSchema, minItems: 1, maxItems: 1 } },
     { periodStart: timeSchema, periodEnd: timeSchema },
   ),
-  async table(reader, { assetIDs: [asked], periodStart = 0, periodEnd = Number.MAX_SAFE_INTEGER - 1 }) {
+  async table(reader, { assetIDs, periodStart = 0, periodEnd = Number.MAX_SAFE_INTEGER - 1 }) {
     const { server, texts } = reader
-    const { ID } = openAsset(reader, asked!)
-    const readingIDs = await findReadings(server.db, texts, [ID], [periodStart, periodEnd + 1])
-    return tableOf(columns(texts), rowsOf(reader, readingIDs))
+    const asset = openAsset(reader, assetIDs[0]!)
+    // The reading at `periodEnd` is included.
+    const readingIDs = await findReadings(server.db, texts, [asset.ID], [periodStart, periodEnd + 1])
+    return tableOf(columns(texts), loadRows(reader, readingIDs))
   },
 }
 
@@ -108,21 +110,22 @@ export const listReadingsExport: TableReport<ReadingsExportRequest> = {
     { duration: stringSchema(40) },
     { ...assetFilters, fromDate: nullableStringSchema(10), toDate: nullableStringSchema(10) },
   ),
-  scheduledParameters: (asked, days) => ({ ...asked, ...days, duration: days.fromDate ? 'custom' : 'all' }),
+  scheduledParameters: (filters, days) => ({ ...filters, ...days, duration: days.fromDate ? 'custom' : 'all' }),
   covers: 'any',
   filters: filtersOfAssets,
-  quorls: ({ server, session }, asked) => requestedQuorls(server.db, session, asked),
-  async table(reader, asked) {
+  quorls: ({ server, session }, filters) => requestedQuorls(server.db, session, filters),
+  async table(reader, filters) {
     const { server, session, texts, timezone } = reader
     const { t } = texts
-    const time = asked.duration === 'all' ? allTime : requirePeriod(timezone, asked)
-    const readingIDs = await findReadings(server.db, texts, findAssets(server.db, session, asked), time)
+    const period = filters.duration === 'all' ? allTime : requirePeriod(timezone, filters)
+    const assetIDs = findAssets(server.db, session, filters)
+    const readingIDs = await findReadings(server.db, texts, assetIDs, period)
     const label = optionLabels(texts)
     const assetColumns: Column<Row>[] = [
       { label: t('Asset', 'asset'), width: 32, cell: row => row.name },
       { label: t('Location', 'asset'), width: 30, cell: row => row.place },
       { label: t('Type of meter', 'asset'), cell: row => label('counterTypes', row.counterType) },
     ]
-    return tableOf([...assetColumns, ...columns(texts)], rowsOf(reader, readingIDs))
+    return tableOf([...assetColumns, ...columns(texts)], loadRows(reader, readingIDs))
   },
 }

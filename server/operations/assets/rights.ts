@@ -22,17 +22,14 @@ export const assetQuorls = (db: Database, session: Session): number[] =>
 /** Whether the user may correct readings. The maintenance settings list these users ("u_12") and groups ("g_3"). */
 export function mayCorrectReadings(db: Database, userID: number, quorlID: number): boolean {
   const { allowEditMeasurements = [] } = basicSettingsOf(db, quorlID, 'ppm')
-  const groups = allowEditMeasurements.flatMap(key => (key.startsWith('g_') ? [Number(key.slice(2))] : []))
-  return (
-    allowEditMeasurements.includes(`u_${userID}`) ||
-    Boolean(
-      db.get(
-        'SELECT 1 FROM groupMembers WHERE userID = ? AND groupID IN (SELECT value FROM json_each(?))',
-        userID,
-        JSON.stringify(groups),
-      ),
-    )
+  if (allowEditMeasurements.includes(`u_${userID}`)) return true
+  const groupIDs = allowEditMeasurements.filter(key => key.startsWith('g_')).map(key => Number(key.slice(2)))
+  const membership = db.get(
+    'SELECT 1 FROM groupMembers WHERE userID = ? AND groupID IN (SELECT value FROM json_each(?))',
+    userID,
+    JSON.stringify(groupIDs),
   )
+  return membership !== undefined
 }
 
 export function assetRights(db: Database, userID: number, quorlID: number): AssetRights {

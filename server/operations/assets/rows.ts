@@ -64,12 +64,15 @@ export const assetRecord = (row: AssetRow, dataTypeID = 0): Asset => ({
 })
 
 /** Returns the columns by which assets are sorted and found. Write them whenever one of these texts changes. */
-export function searchColumns({ name, ...others }: Record<'name' | 'description' | 'supplier' | 'locExtra', string>) {
-  const texts = [name, ...Object.values(others)].join(' ')
+export function searchColumns(texts: Record<'name' | 'description' | 'supplier' | 'locExtra', string>) {
+  const { name, description, supplier, locExtra } = texts
+  const allTexts = [name, description, supplier, locExtra].join(' ')
+  const words = [...foldWords(allTexts), ...otherSpellings(allTexts)]
+  const nameWords = foldWords(name).join(' ')
   return {
-    words: ` ${[...foldWords(texts), ...otherSpellings(texts)].join(' ')}`,
-    sortName: foldWords(name)
-      .join(' ')
-      .replace(/\d+/g, number => number.padStart(12, '0')),
+    // Each word begins with a space, so that the search finds the beginnings of words.
+    words: ` ${words.join(' ')}`,
+    // With leading zeros, "Lift 2" comes before "Lift 10".
+    sortName: nameWords.replace(/\d+/g, number => number.padStart(12, '0')),
   }
 }

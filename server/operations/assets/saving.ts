@@ -64,7 +64,11 @@ export const assetSchema = objectSchema<AssetSaveRequest>(
   },
 )
 
-const numberOf = (value: unknown) => (value === null || value === undefined || value === '' ? null : Number(value))
+/** Converts the value of a number field. Forms send an empty text if it is empty. */
+function numberOf(value: unknown): number | null {
+  const isEmpty = value === null || value === undefined || value === ''
+  return isEmpty ? null : Number(value)
+}
 
 /** Returns the ID of a tree node, such as a location, or throws if it isn't in this tree of the hotel. */
 export function requireNode(db: Database, tree: string, quorlID: number, ID: unknown): number | null {
@@ -79,29 +83,44 @@ export function requireNode(db: Database, tree: string, quorlID: number, ID: unk
   return node.ID
 }
 
+/** Validates the input of the asset form, and returns the columns of the asset. */
 function columnsOf(db: Database, quorlID: number, { basicData, status, assetTypeID, meta = {} }: AssetSaveRequest) {
-  const { name, description = '', supplier = '', counterType } = basicData
+  const { description = '', supplier = '', measurementType = 'meterReading' } = basicData
   const { locExtra = '' } = meta
-  const texts = { name: name.trim(), description, supplier }
-  if (!texts.name) throw new HttpError(400, 'Please enter name')
+  const name = basicData.name.trim()
+  if (!name) throw new HttpError(400, 'Please enter name')
   const typeID = requireNode(db, 'assetTypes', quorlID, assetTypeID)
   if (!typeID) throw new HttpError(400, 'Please choose a type')
+  const dates = assetDates.map(date => [date, parseDay(basicData[date]) ?? null])
   return {
-    ...texts,
-    ...searchColumns({ ...texts, locExtra }),
+    name,
+    description,
+    supplier,
+    ...searchColumns({ name, description, supplier, locExtra }),
     purchaseCost: numberOf(basicData.purchaseCost),
-    ...Object.fromEntries(assetDates.map(one => [one, parseDay(basicData[one]) ?? null])),
+    ...Object.fromEntries(dates),
     locationID: requireNode(db, 'locations', quorlID, basicData.locationID),
     meta: JSON.stringify(locExtra ? { locExtra } : {}),
     status: JSON.stringify(status),
     assetTypeID: typeID,
-    measurementType: basicData.measurementType ?? 'meterReading',
-    counterType: counterType || null,
-    counterUnit: (counterType && basicData.counterUnit) || null,
-    counterValue: counterType ? numberOf(basicData.counterValue) : null,
-    counterFactor: (counterType && numberOf(basicData.counterFactor)) || 1,
-    decimalCount: (counterType && basicData.decimalCount) || 0,
+    measurementType,
+    ...counterColumnsOf(basicData),
     lastChange: unixNow(),
+  }
+}
+
+/** Returns the columns that describe the meter of an asset. Without a type of meter, the other fields don't count. */
+function counterColumnsOf(basicData: AssetSaveRequest['basicData']) {
+  const { counterType, counterUnit, counterValue, counterFactor, decimalCount } = basicData
+  if (!counterType) {
+    return { counterType: null, counterUnit: null, counterValue: null, counterFactor: 1, decimalCount: 0 }
+  }
+  return {
+    counterType,
+    counterUnit: counterUnit || null,
+    counterValue: numberOf(counterValue),
+    counterFactor: numberOf(counterFactor) || 1,
+    decimalCount: decimalCount || 0,
   }
 }
 
@@ -118,9 +137,9 @@ export function addAsset(
   return db.insert('assets', { ...columns, customFieldPoolID, ...created })
 }
 
-export function changeAsset(db: Database, previous: AssetRow, body: AssetSaveRequest): number {
+/** Updates an asset, without its files. */
+export function changeAsset(db: Database, previous: AssetRow, body: AssetSaveRequest) {
   const columns = columnsOf(db, previous.quorlID, body)
   const { customFieldPoolID } = storeFieldValues(db, previous.quorlID, body, { ...previous, dataTypeID: null })
   db.update('assets', previous.ID, { ...columns, customFieldPoolID })
-  return previous.ID
 }

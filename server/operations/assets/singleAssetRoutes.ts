@@ -78,39 +78,85 @@ function updateMaintenance(db: Database, previous: AssetRow, asset: AssetRow) {
   if (isOutOfUse(asset)) {
     closeOverdue(db, asset)
     endMaintenance(db, asset)
-  } else resumeMaintenance(db, asset)
+  } else {
+    resumeMaintenance(db, asset)
+  }
   invalidatePlanningRules(db, asset.quorlID)
 }
 
-function save(request: FastifyRequest<{ Body: AssetSaveRequest }>): AssetRow {
+function saveAsset(request: FastifyRequest<{ Body: AssetSaveRequest }>): AssetRow {
+  const { assetID, replacedAssetID, quorlID } = request.body
+  if (Number(assetID)) return saveChanges(request, openAsset(request, assetID!, 'edit'))
+
+  const replaced = Number(replacedAssetID) ? openAsset(request, replacedAssetID!) : undefined
+  const allowedQuorlID = requireAssetRight(request, Number(quorlID), 'write')
+  if (replaced && replaced.quorlID !== allowedQuorlID) {
+    throw new HttpError(400, 'This asset belongs to another hotel')
+  }
+  return createAsset(request, allowedQuorlID, replaced)
+}
+
+function saveChanges(request: FastifyRequest<{ Body: AssetSaveRequest }>, previous: AssetRow): AssetRow {
   const { server, body } = request
   const { db } = server
   const { userID } = sessionOf(request)
-  const previous = Number(body.assetID) ? openAsset(request, body.assetID!, 'edit') : undefined
-  const replaced = !previous && Number(body.replacedAssetID) ? openAsset(request, body.replacedAssetID!) : undefined
-  const quorlID = previous?.quorlID ?? requireAssetRight(request, Number(body.quorlID), 'write')
-  if (replaced && replaced.quorlID !== quorlID) throw new HttpError(400, 'This asset belongs to another hotel')
-
+  const { ID } = previous
   return db.transaction(() => {
-    if (previous) recordEdit(request, assetRef(previous.ID))
-    const ID = previous ? changeAsset(db, previous, body) : addAsset(db, { quorlID, userID }, body, replaced?.ID)
+    recordEdit(request, assetRef(ID))
+    changeAsset(db, previous, body)
     applyUploads(db, { ticket: body.ticket, userID }, assetRef(ID))
     const asset = findAsset(db, ID)!
-    if (previous && previous.name !== asset.name) {
+    if (previous.name !== asset.name) {
       db.run("UPDATE workUnits SET name = ? WHERE type = 'asset' AND objID = ?", asset.name, ID)
     }
-    if (previous) updateMaintenance(db, previous, asset)
-    if (replaced) {
-      recordChange(request, assetRef(replaced.ID))
-      db.update('assets', replaced.ID, { status: JSON.stringify([statusOfReplaced]), lastChange: asset.lastChange })
-      transferMaintenance(db, replaced, ID, asset.name)
-      db.run('INSERT OR IGNORE INTO assetHeirs (assetID, heirID) VALUES (?, ?)', replaced.ID, ID)
-      // The new machine takes the place of the old one, so link the old one's tags to it.
-      db.run("UPDATE tagObjects SET objID = ? WHERE objType = 'asset' AND objID = ?", ID, replaced.ID)
-      invalidatePlanningRules(db, quorlID)
-    }
+    updateMaintenance(db, previous, asset)
     return asset
   })
+}
+
+/** Creates an asset. If it replaces another one, it takes over the maintenance and the tags of that. */
+function createAsset(
+  request: FastifyRequest<{ Body: AssetSaveRequest }>,
+  quorlID: number,
+  replaced: AssetRow | undefined,
+): AssetRow {
+  const { server, body } = request
+  const { db } = server
+  const { userID } = sessionOf(request)
+  return db.transaction(() => {
+    const ID = addAsset(db, { quorlID, userID }, body, replaced?.ID)
+    applyUploads(db, { ticket: body.ticket, userID }, assetRef(ID))
+    const asset = findAsset(db, ID)!
+    if (!replaced) return asset
+
+    recordChange(request, assetRef(replaced.ID))
+    db.update('assets', replaced.ID, { status: JSON.stringify([statusOfReplaced]), lastChange: asset.lastChange })
+    transferMaintenance(db, replaced, ID, asset.name)
+    db.run('INSERT OR IGNORE INTO assetHeirs (assetID, heirID) VALUES (?, ?)', replaced.ID, ID)
+    // The new machine takes the place of the old one, so link the old one's tags to it.
+    db.run("UPDATE tagObjects SET objID = ? WHERE objType = 'asset' AND objID = ?", ID, replaced.ID)
+    invalidatePlanningRules(db, quorlID)
+    return asset
+  })
+}
+
+function deleteAsset(request: FastifyRequest<{ Params: { ID: string } }>): Answer {
+  const { db } = request.server
+  const asset = openAsset(request, request.params.ID, 'delete')
+  db.transaction(() => {
+    endMaintenance(db, asset)
+    db.run("DELETE FROM tagObjects WHERE objType = 'asset' AND objID = ?", asset.ID)
+    // If another machine replaced this one, it also becomes the successor of those that this one had replaced.
+    db.run(
+      `UPDATE assetHeirs SET heirID = next.heirID FROM assetHeirs AS next
+       WHERE next.assetID = ?1 AND assetHeirs.heirID = ?1`,
+      asset.ID,
+    )
+    deleteEntryData(db, assetRef(asset.ID))
+    db.run('DELETE FROM assets WHERE ID = ?', asset.ID)
+    invalidatePlanningRules(db, asset.quorlID)
+  })
+  return { success: true }
 }
 
 /** Routes for a single asset. */
@@ -127,14 +173,15 @@ export function singleAssetRoutes(app: FastifyInstance) {
     { schema: { body: objectSchema<{ assetID: Id }>({ assetID: idSchema }) } },
     (request): AssetAnswer => {
       const asset = openAsset(request, request.body.assetID)
+      const { assetTypeID, customFieldPoolID } = asset
       const { userID } = sessionOf(request)
       const files = poolsOf(db, assetRef(asset.ID)).get('')
       return {
         success: true,
         assets: {
-          ...assetRecord(asset, asset.assetTypeID ? dataTypeOf(db, asset.assetTypeID) : 0),
-          customFieldValuesList: asset.customFieldPoolID ? fieldValues(db, asset.customFieldPoolID) : [],
-          ...(files && { attachementPool: files.attachementPool }),
+          ...assetRecord(asset, assetTypeID ? dataTypeOf(db, assetTypeID) : 0),
+          customFieldValuesList: customFieldPoolID ? fieldValues(db, customFieldPoolID) : [],
+          attachementPool: files?.attachementPool,
           attachements: files?.attachements ?? [],
         },
         currentUserRights: assetRights(db, userID, asset.quorlID),
@@ -144,7 +191,7 @@ export function singleAssetRoutes(app: FastifyInstance) {
   )
 
   app.post('/assetManagement/save', { schema: { body: assetSchema } }, (request): AssetSaveAnswer => {
-    const row = save(request)
+    const row = saveAsset(request)
     return {
       success: true,
       asset: assetRecord(row, dataTypeOf(db, findType(db, row.assetTypeID!)!.ID)),
@@ -152,20 +199,5 @@ export function singleAssetRoutes(app: FastifyInstance) {
     }
   })
 
-  app.post<{ Params: { ID: string } }>('/assetManagement/deleteAsset/:ID', (request): Answer => {
-    const asset = openAsset(request, request.params.ID, 'delete')
-    db.transaction(() => {
-      endMaintenance(db, asset)
-      db.run("DELETE FROM tagObjects WHERE objType = 'asset' AND objID = ?", asset.ID)
-      db.run(
-        `UPDATE assetHeirs SET heirID = next.heirID FROM assetHeirs AS next
-         WHERE next.assetID = ?1 AND assetHeirs.heirID = ?1`,
-        asset.ID,
-      )
-      deleteEntryData(db, assetRef(asset.ID))
-      db.run('DELETE FROM assets WHERE ID = ?', asset.ID)
-      invalidatePlanningRules(db, asset.quorlID)
-    })
-    return { success: true }
-  })
+  app.post('/assetManagement/deleteAsset/:ID', deleteAsset)
 }

@@ -19,7 +19,7 @@ import { mayReadAssets, openAsset } from './rights.ts'
 const maxTags = 200
 /** Pattern for the tags to print. "12.1,15.1" means one label each for the tags 12 and 15. */
 const tagList = `^[0-9]{1,15}\\.1(,[0-9]{1,15}\\.1){0,${maxTags - 1}}$`
-const perRow = 3
+const labelsPerRow = 3
 const emptyCell: TableCell = { text: '', border: [false, false, false, false] }
 
 /**
@@ -46,10 +46,8 @@ function printedTags(request: RequestContext, quorl: Id, tagIDs: number[], baseU
 /** Returns a page with the QR codes of tags, to cut out and stick on. */
 function labelSheet(reader: ReportContext, quorlID: Id, tagIDs: number[], baseUrl: string): PdfContent {
   const tags = printedTags(reader, quorlID, tagIDs, baseUrl)
-  const locationPaths = allPathNames(
-    reader.server.db,
-    tags.flatMap(({ locationID }) => locationID ?? []),
-  )
+  const locationIDs = tags.map(({ locationID }) => locationID).filter(locationID => locationID !== null)
+  const locationPaths = allPathNames(reader.server.db, locationIDs)
   const labels = tags.map(({ code, name, locationID, address }): Content => ({
     alignment: 'center',
     margin: [0, 8],
@@ -60,23 +58,60 @@ function labelSheet(reader: ReportContext, quorlID: Id, tagIDs: number[], baseUr
       code,
     ],
   }))
-  const rows = Array.from({ length: Math.ceil(labels.length / perRow) }, (_, row): Content => ({
-    unbreakable: true,
-    margin: [0, 0, 0, 8],
-    table: {
-      widths: Array.from({ length: perRow }, () => '*'),
-      body: [Array.from({ length: perRow }, (_, at) => labels[row * perRow + at] ?? emptyCell)],
-    },
-  }))
+
+  const rows: Content[] = []
+  for (let start = 0; start < labels.length; start += labelsPerRow) {
+    const cells: TableCell[] = labels.slice(start, start + labelsPerRow)
+    while (cells.length < labelsPerRow) cells.push(emptyCell)
+    // Each row is a table of its own, so that no label is split between two pages.
+    rows.push({
+      unbreakable: true,
+      margin: [0, 0, 0, 8],
+      table: { widths: cells.map(() => '*'), body: [cells] },
+    })
+  }
   return { title: reader.texts.t('Smart tags', 'asset'), page: { fontSize: 9 }, parts: inBatches(rows, 20) }
+}
+
+/**
+ * Returns the beginning of the URL on tags. Without a public URL, it contains the host of this request, the only one
+ * that surely leads here: once a tag is printed, its URL can't be changed.
+ */
+function tagBaseUrl({ server, protocol, host }: FastifyRequest): string {
+  const { publicUrl, tagHost } = server.settings
+  if (tagHost) return `https://${tagHost}`
+  return `${publicUrl ?? `${protocol}://${host}/`}tag`
+}
+
+interface TagOfAssetRequest {
+  quorlID: Id
+  objID: Id
+  objType: 'asset'
+}
+
+function deleteTag(request: FastifyRequest<{ Body: TagOfAssetRequest; Params: { ID: string } }>): Answer {
+  const { db } = request.server
+  const { ID: objID, quorlID } = openAsset(request, request.body.objID, 'editTags')
+  const tagID = Number(request.params.ID) || 0
+  db.transaction(() => {
+    db.run("DELETE FROM tagObjects WHERE tagID = ? AND objType = 'asset' AND objID = ?", tagID, objID)
+    // Keep a tag that also belongs to something else, such as a room.
+    db.run(
+      'DELETE FROM smartTags WHERE ID = ?1 AND quorlID = ?2 AND NOT EXISTS (SELECT 1 FROM tagObjects WHERE tagID = ?1)',
+      tagID,
+      quorlID,
+    )
+  })
+  return { success: true }
 }
 
 /** Routes for the tags of assets. */
 export function assetTagRoutes(app: FastifyInstance) {
   const { db } = app
-  type OfAsset = { quorlID: Id; objID: Id; objType: 'asset' }
   const ofAsset = {
-    schema: { body: objectSchema<OfAsset>({ quorlID: idSchema, objID: idSchema, objType: { enum: ['asset'] } }) },
+    schema: {
+      body: objectSchema<TagOfAssetRequest>({ quorlID: idSchema, objID: idSchema, objType: { enum: ['asset'] } }),
+    },
   }
 
   app.post('/mobileTags/listTagsByObject', ofAsset, (request): SmartTagsAnswer => {
@@ -98,29 +133,7 @@ export function assetTagRoutes(app: FastifyInstance) {
     return { success: true }
   })
 
-  app.post<{ Body: OfAsset; Params: { ID: string } }>('/mobileTags/deleteTag/:ID', ofAsset, (request): Answer => {
-    const { ID: objID, quorlID } = openAsset(request, request.body.objID, 'editTags')
-    const tagID = Number(request.params.ID) || 0
-    db.transaction(() => {
-      db.run("DELETE FROM tagObjects WHERE tagID = ? AND objType = 'asset' AND objID = ?", tagID, objID)
-      // Keep a tag that also belongs to something else, such as a room.
-      db.run(
-        'DELETE FROM smartTags WHERE ID = ?1 AND quorlID = ?2 AND NOT EXISTS (SELECT 1 FROM tagObjects WHERE tagID = ?1)',
-        tagID,
-        quorlID,
-      )
-    })
-    return { success: true }
-  })
-
-  /**
-   * Returns the beginning of the URL on tags. Without a public URL, it contains the host of this request, the only one
-   * that surely leads here: once a tag is printed, its URL can't be changed.
-   */
-  function tagBaseUrl({ protocol, host }: FastifyRequest): string {
-    const { publicUrl, tagHost } = app.settings
-    return tagHost ? `https://${tagHost}` : `${publicUrl ?? `${protocol}://${host}/`}tag`
-  }
+  app.post('/mobileTags/deleteTag/:ID', ofAsset, deleteTag)
 
   // The list of tags is a wildcard, since it can be longer than a named parameter.
   app.get(

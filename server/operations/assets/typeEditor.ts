@@ -41,16 +41,26 @@ export function assetTypeEditRoutes(app: FastifyInstance) {
     }
   }
 
-  const save = (request: FastifyRequest, type: TypeRequest): Answer =>
-    types.save(request, { ...type, ID: type.typeID || undefined }, (quorlID, previous) => ({
-      ...previous,
-      ...fieldsOf(quorlID, type),
-    }))
+  function save(request: FastifyRequest, type: TypeRequest): Answer {
+    const node = { ...type, ID: type.typeID || undefined }
+    return types.save(request, node, (quorlID, previousFields) => ({ ...previousFields, ...fieldsOf(quorlID, type) }))
+  }
 
-  const more = { dataTypeID: optionalIdSchema, parentID: optionalIdSchema, inheritCustomFields: scalarSchema }
   app.post(
     '/assetManagement/saveType',
-    { schema: { body: objectSchema<TypeRequest>({ name: stringSchema(250) }, { typeID: optionalIdSchema, ...more }) } },
+    {
+      schema: {
+        body: objectSchema<TypeRequest>(
+          { name: stringSchema(250) },
+          {
+            typeID: optionalIdSchema,
+            dataTypeID: optionalIdSchema,
+            parentID: optionalIdSchema,
+            inheritCustomFields: scalarSchema,
+          },
+        ),
+      },
+    },
     request => save(request, request.body),
   )
 
@@ -64,7 +74,10 @@ export function assetTypeEditRoutes(app: FastifyInstance) {
         ),
       },
     },
-    request => save(request, { ...request.body, name: types.open(request, request.body.typeID).name }),
+    request => {
+      const { name } = types.open(request, request.body.typeID)
+      return save(request, { ...request.body, name })
+    },
   )
 
   app.post(
@@ -77,16 +90,18 @@ export function assetTypeEditRoutes(app: FastifyInstance) {
         ),
       },
     },
-    request =>
-      types.remove(request, request.body.assetTypeID, hasValue(request.body.recursive), (parentID, deletedIDs) =>
-        // Assets of the deleted types get the parent type. If that is the root type, the asset form asks for a more
-        // specific one.
+    request => {
+      const { assetTypeID, recursive } = request.body
+      // Assets of the deleted types get the parent type. If that is the root type, the asset form asks for a more
+      // specific one.
+      const moveAssets = (parentID: number, deletedIDs: number[]) =>
         db.run(
           'UPDATE assets SET assetTypeID = ? WHERE assetTypeID IN (SELECT value FROM json_each(?))',
           parentID,
           JSON.stringify(deletedIDs),
-        ),
-      ),
+        )
+      return types.remove(request, assetTypeID, hasValue(recursive), moveAssets)
+    },
   )
 
   app.patch<{ Params: { ID: string; fieldID: string }; Body: { assetTypeCustomFieldData: { required: Flag } } }>(
@@ -106,11 +121,10 @@ export function assetTypeEditRoutes(app: FastifyInstance) {
         quorlID,
       )
       if (!field) throw new HttpError(404, 'This no longer exists.')
+      const isRequired = hasValue(request.body.assetTypeCustomFieldData.required)
       const typeFields = JSON.parse(fields) as TypeFields
-      const required = { ...typeFields.required, [field.ID]: hasValue(request.body.assetTypeCustomFieldData.required) }
-      return types.change(quorlID, () =>
-        db.update('treeNodes', ID, { fields: JSON.stringify({ ...typeFields, required }) }),
-      )
+      typeFields.required = { ...typeFields.required, [field.ID]: isRequired }
+      return types.change(quorlID, () => db.update('treeNodes', ID, { fields: JSON.stringify(typeFields) }))
     },
   )
 }

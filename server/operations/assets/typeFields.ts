@@ -19,20 +19,28 @@ export const findType = (db: Database, ID: unknown) => findNode(db, 'assetTypes'
 /** Returns a type and its ancestors, beginning with the type itself. */
 const ancestorsOf = (db: Database, typeID: number) => pathTo<TypeFields>(db, typeID).reverse()
 
-/** The data type of an asset type: its own, or that of the nearest ancestor that has one. */
+/** Returns the data type of an asset type: its own, or that of the nearest ancestor that has one. Otherwise 0. */
 export const dataTypeOf = (db: Database, typeID: number): number =>
   ancestorsOf(db, typeID).find(({ dataTypeID }) => dataTypeID)?.dataTypeID ?? 0
 
 /** Returns the custom fields for assets of a type. Inherited fields come first. */
 export function fieldsOfType(db: Database, typeID: number): AssetFieldsAnswer['customFields'] {
-  const ancestors = ancestorsOf(db, typeID)
-  const fields = new Map<number, CustomField>()
-  const typesWithFields = ancestors.filter(({ dataTypeID }) => dataTypeID)
-  const lastInherited = typesWithFields.findIndex(({ inheritCustomFields }) => !inheritCustomFields)
-  for (const { dataTypeID } of typesWithFields.slice(0, lastInherited < 0 ? undefined : lastInherited + 1).reverse()) {
-    for (const field of fieldsOfDataType(db, dataTypeID!)) fields.set(Number(field.ID), field)
+  const typeAndAncestors = ancestorsOf(db, typeID)
+  const dataTypeIDs: number[] = []
+  for (const { dataTypeID, inheritCustomFields } of typeAndAncestors) {
+    // A type without its own data type has the fields of its parent.
+    if (!dataTypeID) continue
+    dataTypeIDs.unshift(dataTypeID)
+    if (!inheritCustomFields) break
   }
-  const overrideOf = (ID: number) =>
-    ancestors.map(({ required }) => required?.[ID]).find(isRequired => isRequired !== undefined)
-  return [...fields].map(([ID, field]) => ({ ...field, required: overrideOf(ID) ?? field.isRequired === 'Y' }))
+
+  const fields = new Map<number, CustomField>()
+  for (const dataTypeID of dataTypeIDs) {
+    for (const field of fieldsOfDataType(db, dataTypeID)) fields.set(Number(field.ID), field)
+  }
+  return [...fields].map(([ID, field]) => {
+    // The nearest type that says whether the field is required overrides the field's own setting.
+    const decidingType = typeAndAncestors.find(({ required }) => required?.[ID] !== undefined)
+    return { ...field, required: decidingType?.required?.[ID] ?? field.isRequired === 'Y' }
+  })
 }

@@ -4,7 +4,7 @@ import { parseDay, type Day } from '../../../api/time/days.ts'
 import { daysIn, type Series } from '../../../api/time/repeats.ts'
 import type { WorkStatus } from '../../../api/operations/works/steps.ts'
 import type { FastifyInstance } from 'fastify'
-import { omitNulls, type Database } from '../../core/data/database.ts'
+import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/org/people.ts'
 import { idSchema, objectSchema, nullableStringSchema } from '../../core/requests/schemas.ts'
 import { toUnixTime } from '../../core/time/localTime.ts'
@@ -44,13 +44,16 @@ const readExistingWorks = (db: Database, { ID }: AssetRow, from: Day, to: Day) =
     to,
   )
 
+/** A maintenance round of the asset. `timing` is its schedule as JSON. */
+interface Round extends Pick<PlannedWork, 'routineID' | 'routineType' | 'roomTypeID' | 'name'> {
+  timing: string
+}
+
 /**
  * Returns the future maintenance of an asset for which no works exist yet, calculated from the schedules of its rounds.
  */
 function futureWorks(db: Database, { ID }: AssetRow, today: Day, from: Day, to?: Day): PlannedWork[] {
-  const rounds = db.all<
-    Omit<PlannedWork, 'ID' | 'userID' | 'status' | 'since' | 'day' | 'planned'> & { timing: string }
-  >(
+  const rounds = db.all<Round>(
     `SELECT roomTypes.ID AS roomTypeID, roomTypes.name, timing, routineID, routines.type AS routineType
      FROM roomTypeUnits JOIN roomTypes ON roomTypes.ID = roomTypeUnits.roomTypeID
        JOIN settingGroups ON settingGroups.roomTypeID = roomTypes.ID JOIN routines ON routines.ID = routineID
@@ -58,15 +61,34 @@ function futureWorks(db: Database, { ID }: AssetRow, today: Day, from: Day, to?:
      WHERE unitID IN ${assetUnitsSql} AND roomTypes.flavour = 'ppm' AND timing IS NOT NULL AND settingGroups.isActive AND isEnabled`,
     ID,
   )
+  const firstDay = Math.max(from, today + 1)
+  const maxDays = to === undefined ? nextPerRound : maxWorks
   return rounds.flatMap(({ timing, ...round }) => {
-    const days = daysIn(
-      JSON.parse(timing) as Series,
-      Math.max(from, today + 1),
-      to,
-      to === undefined ? nextPerRound : maxWorks,
-    )
+    const days = daysIn(JSON.parse(timing) as Series, firstDay, to, maxDays)
     return days.map(day => ({ ...round, ID: 0, userID: null, status: 'open', since: null, day, planned: null }))
   })
+}
+
+const recordOf = (work: PlannedWork, quorlID: number, timezone: string): AssetWork => ({
+  ID: work.ID,
+  quorlID,
+  userID: work.userID ?? 0,
+  routineID: work.routineID,
+  routineType: work.routineType,
+  workStatus: work.status,
+  since: work.since ?? undefined,
+  day: toUnixTime({ day: work.day, seconds: 0 }, timezone),
+  date: dayText(work.day),
+  dueSince: dueSince(work),
+  tasks: [{ ID: work.roomTypeID, name: work.name, routineID: work.routineID, superSettingGroupID: work.roomTypeID }],
+})
+
+interface AssetWorksRequest {
+  objID: Id
+  type: 'asset'
+  basicSettingsType: 'ppm'
+  minDate?: string | null
+  maxDate?: string | null
 }
 
 /** Route for the past and future maintenance of an asset. */
@@ -77,54 +99,27 @@ export function assetWorkRoutes(app: FastifyInstance) {
     '/assetManagement/workPerWorkUnit',
     {
       schema: {
-        body: objectSchema<{
-          objID: Id
-          type: 'asset'
-          basicSettingsType: 'ppm'
-          minDate?: string | null
-          maxDate?: string | null
-        }>(
+        body: objectSchema<AssetWorksRequest>(
           { objID: idSchema, type: { enum: ['asset'] }, basicSettingsType: { enum: ['ppm'] } },
           { minDate: nullableStringSchema(10), maxDate: nullableStringSchema(10) },
         ),
       },
     },
     (request): AssetWorkAnswer => {
-      const asset = openAsset(request, request.body.objID)
+      const { objID, minDate, maxDate } = request.body
+      const asset = openAsset(request, objID)
       const { quorlID } = asset
       const timezone = timezoneOfQuorl(db, quorlID)
-      const from = parseDay(request.body.minDate) ?? 0
-      const to = parseDay(request.body.maxDate)
-      const existing = readExistingWorks(db, asset, from, to ?? 1e7)
-      const existingKeys = new Set(existing.map(({ roomTypeID, day }) => `${roomTypeID} ${day}`))
-      const future = futureWorks(db, asset, todayIn(db, quorlID), from, to).filter(
-        ({ roomTypeID, day }) => !existingKeys.has(`${roomTypeID} ${day}`),
-      )
-      const recordOf = ({
-        ID,
-        userID,
-        status,
-        since,
-        day,
-        planned,
-        name,
-        roomTypeID,
-        ...work
-      }: PlannedWork): AssetWork =>
-        omitNulls({
-          ID,
-          quorlID,
-          userID: userID ?? 0,
-          routineID: work.routineID,
-          routineType: work.routineType,
-          workStatus: status,
-          since: since as number | undefined,
-          day: toUnixTime({ day, seconds: 0 }, timezone),
-          date: dayText(day),
-          ...dueSince({ planned, day }),
-          tasks: [{ ID: roomTypeID, name, routineID: work.routineID, superSettingGroupID: roomTypeID }],
-        })
-      return { success: true, work: [...existing, ...future].sort((a, b) => a.day - b.day).map(recordOf) }
+      const from = parseDay(minDate) ?? 0
+      const to = parseDay(maxDate)
+
+      const existingWorks = readExistingWorks(db, asset, from, to ?? 1e7)
+      const dateKey = ({ roomTypeID, day }: PlannedWork) => `${roomTypeID} ${day}`
+      const existingDates = new Set(existingWorks.map(dateKey))
+      const scheduledWorks = futureWorks(db, asset, todayIn(db, quorlID), from, to)
+      const newWorks = scheduledWorks.filter(work => !existingDates.has(dateKey(work)))
+      const works = [...existingWorks, ...newWorks].sort((a, b) => a.day - b.day)
+      return { success: true, work: works.map(work => recordOf(work, quorlID, timezone)) }
     },
   )
 }

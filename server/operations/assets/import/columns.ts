@@ -27,24 +27,27 @@ const keyOf = (label: string) => foldWords(label).join(' ')
  * Returns the standard columns by their names in all languages, since the file may be in another language than that of
  * the user who imports it.
  */
-const standardColumns = () =>
-  new Map(
-    translatedLanguages().flatMap(id =>
-      Object.entries(labelsIn(textsOf(id))).map(([column, label]) => [keyOf(label), column as StandardColumn]),
-    ),
-  )
+function standardColumns(): Map<string, StandardColumn> {
+  const columns = new Map<string, StandardColumn>()
+  for (const language of translatedLanguages()) {
+    const labels = Object.entries(labelsIn(textsOf(language))) as [StandardColumn, string][]
+    for (const [column, label] of labels) columns.set(keyOf(label), column)
+  }
+  return columns
+}
 
 /** Finds the columns by the labels in the first row. */
 export function readHead({ cells }: ReadRow, fields: CustomField[]) {
-  const standard = standardColumns()
-  const custom = new Map(fields.map(field => [keyOf(field.name), field]))
+  const columnsByLabel = standardColumns()
+  const fieldsByLabel = new Map(fields.map(field => [keyOf(field.name), field]))
   const columnIndexes = new Map<StandardColumn | CustomField, number>()
   const unknownColumns: string[] = []
-  cells.forEach((cell, at) => {
+  for (const [index, cell] of cells.entries()) {
     const label = String(cell).trim()
-    const column = standard.get(keyOf(label)) ?? custom.get(keyOf(label))
-    if (column && !columnIndexes.has(column)) columnIndexes.set(column, at)
+    const column = columnsByLabel.get(keyOf(label)) ?? fieldsByLabel.get(keyOf(label))
+    // If two columns have the same label, the first one counts.
+    if (column && !columnIndexes.has(column)) columnIndexes.set(column, index)
     else if (label) unknownColumns.push(label)
-  })
-  return { places: columnIndexes, unknownColumns, customFields: fields.filter(field => columnIndexes.has(field)) }
+  }
+  return { columnIndexes, unknownColumns, customFields: fields.filter(field => columnIndexes.has(field)) }
 }

@@ -8,7 +8,6 @@ import {
 } from '../../../../api/operations/assetImport.ts'
 import { assetDates, type AssetSaveRequest } from '../../../../api/operations/assets.ts'
 import type { Answer } from '../../../../api/common.ts'
-import type { CustomField } from '../../../../api/tasks/customFields.ts'
 import type { FastifyInstance } from 'fastify'
 import { join } from 'node:path'
 import { streamSlices } from '../../../core/concurrency/renderInWorker.ts'
@@ -25,11 +24,13 @@ import { parseFieldRow, type CustomFieldRow } from '../../../tasks/customFieldVa
 import { requireAssetRight } from '../rights.ts'
 import { addAsset, fieldValue, requireNode } from '../saving.ts'
 import { fieldsOfType, findType } from '../typeFields.ts'
+import type { ImportTarget } from './checkRows.ts'
 import { labelsIn } from './columns.ts'
 import { treeNames } from './treeNames.ts'
 
 const checkWorker = createWorker<typeof import('./checkFile.ts')>(new URL('checkFile.ts', import.meta.url))
-const refusals: Record<string, () => HttpError> = {
+/** The errors for files that can't be imported, by the result of `checkFile()`. */
+const fileErrors: Record<string, () => HttpError> = {
   unreadable: () => new HttpError(400, 'This file can’t be read. Please save it as XLSX or CSV.'),
   tooLong: () => new HttpError(413, 'This file is too long. Please divide it: 5000 assets can be imported at once.'),
   nameless: () =>
@@ -39,7 +40,7 @@ const refusals: Record<string, () => HttpError> = {
 const importFields = { quorlID: idSchema, assetTypeOption: { enum: ['multiple-types', 'select-type'] } }
 const shortText = stringSchema(250)
 const flag = { type: 'boolean' }
-const row = objectSchema(
+const rowSchema = objectSchema(
   {
     name: stringSchema(250, 1),
     description: stringSchema(10_000),
@@ -79,22 +80,23 @@ const formOf = (row: AssetImportRow): AssetSaveRequest => ({
  * Throws if the user may not import assets. Returns the type of all rows, if one was selected, and the custom fields
  * that may have columns.
  */
-function requireImportTarget(request: RequestContext, { quorlID, assetTypeOption, assetTypeID }: AssetSampleRequest) {
+function requireImportTarget(
+  request: RequestContext,
+  { quorlID, assetTypeOption, assetTypeID }: AssetSampleRequest,
+): ImportTarget {
   const { db } = request.server
+  const { userID } = sessionOf(request)
   const allowedQuorlID = requireAssetRight(request, quorlID, 'write')
-  const typeID =
-    assetTypeOption === 'select-type' ? requireNode(db, 'assetTypes', allowedQuorlID, assetTypeID) : undefined
-  if (typeID === null) throw new HttpError(400, 'Please choose a type')
-  const type = typeID === undefined ? undefined : findType(db, typeID)
-  const fields: CustomField[] = type
-    ? fieldsOfType(db, type.ID)
-    : db
-        .all<CustomFieldRow>(
-          "SELECT ID, name, fieldType, isRequired, meta FROM customFields WHERE quorlID = ? AND module = 'asset' ORDER BY ID",
-          allowedQuorlID,
-        )
-        .map(parseFieldRow)
-  return { quorlID: allowedQuorlID, userID: sessionOf(request).userID, type, fields }
+  if (assetTypeOption === 'select-type') {
+    const typeID = requireNode(db, 'assetTypes', allowedQuorlID, assetTypeID)
+    if (typeID === null) throw new HttpError(400, 'Please choose a type')
+    return { quorlID: allowedQuorlID, userID, type: findType(db, typeID), fields: fieldsOfType(db, typeID) }
+  }
+  const fieldRows = db.all<CustomFieldRow>(
+    "SELECT ID, name, fieldType, isRequired, meta FROM customFields WHERE quorlID = ? AND module = 'asset' ORDER BY ID",
+    allowedQuorlID,
+  )
+  return { quorlID: allowedQuorlID, userID, fields: fieldRows.map(parseFieldRow) }
 }
 
 /** A sample file for the import of assets, with all columns and an example row. */
@@ -107,10 +109,18 @@ const importSample: TableReport<AssetSampleRequest> = {
   table(reader, sampleRequest) {
     const { server, texts } = reader
     const { quorlID, type, fields } = requireImportTarget(reader, sampleRequest)
-    const { name, assetType, ...others } = labelsIn(texts)
-    const heads = [name, ...(type ? [] : [assetType]), ...Object.values(others), ...fields.map(({ name }) => name)]
-    const firstIn = (tree: 'assetTypes' | 'locations') => treeNames(server.db, tree, quorlID).all[0]?.path ?? ''
-    const example = [texts.t('Example', 'asset'), ...(type ? [] : [firstIn('assetTypes')]), firstIn('locations')]
+    const { name, assetType, ...otherLabels } = labelsIn(texts)
+    const firstPathIn = (tree: 'assetTypes' | 'locations') => treeNames(server.db, tree, quorlID).all[0]?.path ?? ''
+    const heads = [name]
+    const example = [texts.t('Example', 'asset')]
+    // The type needs no column if all assets have the same one.
+    if (!type) {
+      heads.push(assetType)
+      example.push(firstPathIn('assetTypes'))
+    }
+    heads.push(...Object.values(otherLabels), ...fields.map(field => field.name))
+    // The location is the first of the other columns.
+    example.push(firstPathIn('locations'))
     return { columnHeads: heads.map(label => ({ label, width: 20 })), rows: [[example]] }
   },
 }
@@ -136,12 +146,13 @@ export function assetImport(app: FastifyInstance) {
     },
     async (request, reply) => {
       const target = requireImportTarget(request, request.body)
-      const session = requireSavedSession(db, request.body.ticket, target.userID)
-      const stored = sessionFiles(db, session).findLast(({ file, ticket }) => file && ticket === session.ticket)
-      if (!stored) throw new HttpError(400, 'You did not select any file. Please select any file to continue!')
-      const file = join(filesDir(settings.dataDir), stored.file!)
-      const answer = await checkWorker.checkFile(file, databaseFile(settings.dataDir), target)
-      if (typeof answer === 'string') throw refusals[answer]!()
+      const uploadSession = requireSavedSession(db, request.body.ticket, target.userID)
+      const uploadedFiles = sessionFiles(db, uploadSession)
+      const lastUpload = uploadedFiles.findLast(({ file, ticket }) => file && ticket === uploadSession.ticket)
+      if (!lastUpload) throw new HttpError(400, 'You did not select any file. Please select any file to continue!')
+      const path = join(filesDir(settings.dataDir), lastUpload.file!)
+      const answer = await checkWorker.checkFile(path, databaseFile(settings.dataDir), target)
+      if (typeof answer === 'string') throw fileErrors[answer]!()
       return reply.type('application/json').send(streamSlices(answer))
     },
   )
@@ -153,7 +164,7 @@ export function assetImport(app: FastifyInstance) {
       schema: {
         body: objectSchema<AssetImportRequest>({
           quorlID: idSchema,
-          assetsData: { type: 'array', items: row, minItems: 1, maxItems: rowsPerRequest },
+          assetsData: { type: 'array', items: rowSchema, minItems: 1, maxItems: rowsPerRequest },
         }),
       },
     },

@@ -25,17 +25,27 @@ export const decimalSignOf = (locale: string) => (new Intl.NumberFormat(locale).
 export function readNumber(cell: ReadCell, decimalSign: string): number | undefined {
   if (typeof cell === 'number') return cell
   const text = cell
+    // Remove spaces, apostrophes, and signs such as "€".
     .replace(/[\s'’]|\p{Sc}/gu, '')
+    // Remove codes such as "CHF".
     .replace(/^[A-Z]{3}|[A-Z]{3}$/g, '')
+    // "1.234,-" means "1.234,00".
     .replace(/(?<=[.,])[-–—]+$/, '00')
-  const signs = text.match(/[.,]/g) ?? []
-  const last = signs.at(-1)
-  const isDecimal =
-    new Set(signs).size === 2 || (signs.length === 1 && (last === decimalSign || !/[.,]\d{3}$/.test(text)))
-  const end = isDecimal ? text.lastIndexOf(last!) : text.length
-  const [whole, rest] = [text.slice(0, end), text.slice(end + 1)]
-  if (!/^-?(\d+|\d{1,3}(([.,])\d{3})(\3\d{3})*)$/.test(whole) || !/^\d*$/.test(rest)) return undefined
-  return Number(`${whole.replace(/[.,]/g, '')}.${rest || 0}`)
+
+  const separators = text.match(/[.,]/g) ?? []
+  const lastSeparator = separators.at(-1)
+  const hasBothSeparators = new Set(separators).size === 2
+  // A single separator before three digits separates the thousands, unless it is the decimal sign of the language.
+  const separatesThousands = /[.,]\d{3}$/.test(text) && lastSeparator !== decimalSign
+  const hasDecimals = hasBothSeparators || (separators.length === 1 && !separatesThousands)
+
+  const wholeLength = hasDecimals ? text.lastIndexOf(lastSeparator!) : text.length
+  const whole = text.slice(0, wholeLength)
+  const decimals = text.slice(wholeLength + 1)
+  // Only digits, or groups of three digits with the same separator between them.
+  const isWholeNumber = /^-?(\d+|\d{1,3}(([.,])\d{3})(\3\d{3})*)$/.test(whole)
+  if (!isWholeNumber || !/^\d*$/.test(decimals)) return undefined
+  return Number(`${whole.replace(/[.,]/g, '')}.${decimals || 0}`)
 }
 
 interface DateAndTime {
@@ -43,7 +53,8 @@ interface DateAndTime {
   seconds: number
 }
 
-const latestYear = 9999 * 366
+/** The largest number of days that a date cell can contain: the year 9999. */
+const maxDays = 9999 * 366
 /** Whether a date cell contains only a year. Read as a number of days, it would be a day in 1905. */
 const isYear = (cell: number) => cell >= 1900 && cell < 2100
 /** The maximum number of years that a date can be ahead, as in date inputs. */
@@ -57,14 +68,15 @@ export function parseDateAndTime(
 ): DateAndTime | undefined {
   if (typeof cell === 'number') {
     const day = Math.floor(cell)
-    return day > 0 && day < latestYear && !isYear(cell)
-      ? { day: day + firstDay, seconds: Math.round((cell - day) * secondsOfDay) }
-      : undefined
+    if (day <= 0 || day >= maxDays || isYear(cell)) return undefined
+    return { day: day + firstDay, seconds: Math.round((cell - day) * secondsOfDay) }
   }
-  const [, date = '', hours = 0, minutes = 0] = /^(\S+?)(?:[ T]+(\d{1,2}):(\d\d)(?::\d\d)?)?$/.exec(cell.trim()) ?? []
+  const dateAndTime = /^(\S+?)(?:[ T]+(\d{1,2}):(\d\d)(?::\d\d)?)?$/.exec(cell.trim())
+  const [, date = '', hours = 0, minutes = 0] = dateAndTime ?? []
   const day = parseTypedDate(date, order, new Date().getFullYear() + yearsAhead)
   const seconds = Number(hours) * 3600 + Number(minutes) * 60
-  return day === undefined || seconds >= secondsOfDay ? undefined : { day, seconds }
+  if (day === undefined || seconds >= secondsOfDay) return undefined
+  return { day, seconds }
 }
 
 const isSameText = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase()
@@ -91,7 +103,8 @@ export function readFieldValue(
     }
     case 'bool':
       if (['1', 'x', 'true', 'yes', context.yes].some(word => isSameText(word, text))) return { booleanValue: 1 }
-      return ['0', 'false', 'no', context.no].some(word => isSameText(word, text)) ? { booleanValue: 0 } : undefined
+      if (['0', 'false', 'no', context.no].some(word => isSameText(word, text))) return { booleanValue: 0 }
+      return undefined
     case 'select':
     case 'radio': {
       const option = meta?.options?.find(({ label, value }) => isSameText(label, text) || isSameText(value, text))

@@ -14,6 +14,8 @@ const keyOf = (path: string) =>
     .map(name => name.trim().replace(/\s+/g, ' ').toLowerCase())
     .join('>')
 
+export type TreeNames = ReturnType<typeof treeNames>
+
 /**
  * Finds the nodes of a hotel's tree by name. The name can be preceded by its ancestors, as many as needed to make it
  * unique.
@@ -30,11 +32,16 @@ export function treeNames(db: Database, tree: TreeName, quorlID: number) {
   for (const { ID, parentID, name } of nodes) {
     // Skip the root, which is the hotel itself.
     if (parentID === null) continue
-    const paths = [name]
-    for (let above = byID.get(parentID); above?.parentID != null; above = byID.get(above.parentID)) {
-      paths.push(`${above.name} > ${paths.at(-1)}`)
+    // For example "Boilers" and "Heating > Boilers".
+    let path = name
+    const paths = [path]
+    let ancestor = byID.get(parentID)
+    while (ancestor && ancestor.parentID !== null) {
+      path = `${ancestor.name} > ${path}`
+      paths.push(path)
+      ancestor = byID.get(ancestor.parentID)
     }
-    const node = { ID, path: paths.at(-1)! }
+    const node = { ID, path }
     all.push(node)
     for (const key of new Set(paths.map(keyOf))) nodesByKey.set(key, [...(nodesByKey.get(key) ?? []), node])
   }
