@@ -9,6 +9,7 @@ import {
 } from '../../../api/operations/works/labels.ts'
 import type { Flavour } from '../../../api/operations/works/rooms.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { Database } from '../../core/data/database.ts'
 import { requireRight } from '../../core/org/rights.ts'
 import { sessionOf } from '../../core/org/access.ts'
 import { HttpError } from '../../core/httpError.ts'
@@ -93,102 +94,170 @@ const labelSchema = objectSchema<LabelSaveRequest>(
 /** The columns of a label that users can edit. */
 type Columns = Omit<LabelRow, 'ID' | 'quorlID' | 'flavour' | 'activationStatus'>
 
-const checklistsOf = ({ checklistID, activeRoutines }: HousekeepingLabel): number[] =>
-  [
-    checklistID,
-    ...Object.values(activeRoutines).flatMap(cases => Object.values(cases).map(setting => setting.checklistID)),
-  ]
-    .map(Number)
-    .filter(Boolean)
+const findLabel = (db: Database, quorlID: Id, ID: Id) =>
+  db.get<LabelRow>('SELECT * FROM workLabels WHERE ID = ? AND quorlID = ?', Number(ID), Number(quorlID))
+
+/** Returns the IDs of the checklists that a label and its settings use. */
+function checklistsOf({
+  checklistID,
+  activeRoutines,
+}: Pick<HousekeepingLabel, 'checklistID' | 'activeRoutines'>): number[] {
+  const settings = Object.values(activeRoutines).flatMap(conditionSettings => Object.values(conditionSettings))
+  return [checklistID, ...settings.map(setting => setting.checklistID)].map(Number).filter(Boolean)
+}
+
+/**
+ * Returns the room types of these setting groups as JSON, or null for all. Throws if none is left, since null would be
+ * wrong then.
+ */
+function readRoomTypes(db: Database, quorlID: number, flavour: Flavour, groups: 'all' | Id[]): string | null {
+  if (groups === 'all') return null
+  const roomTypes = db.all<{ ID: number }>(
+    `SELECT DISTINCT roomTypes.ID FROM settingGroups JOIN roomTypes ON roomTypes.ID = roomTypeID
+     WHERE quorlID = ? AND flavour = ? AND settingGroups.ID IN (SELECT value FROM json_each(?)) ORDER BY roomTypes.ID`,
+    quorlID,
+    flavour,
+    JSON.stringify(groups.map(Number)),
+  )
+  if (!roomTypes.length) throw new HttpError(409, 'You have to activate this label for at least one room type!')
+  return JSON.stringify(roomTypes.map(({ ID }) => ID))
+}
+
+/** Returns the settings for the routines that exist in the hotel. Throws if there are none. */
+function readRoutines(
+  db: Database,
+  quorlID: number,
+  flavour: Flavour,
+  requested: LabelSaveRequest['activeRoutines'],
+): HousekeepingLabel['activeRoutines'] {
+  const routines = db.all<{ ID: number }>('SELECT ID FROM routines WHERE quorlID = ? AND flavour = ?', quorlID, flavour)
+  const activeRoutines = routines.filter(({ ID }) => requested[ID])
+  if (!activeRoutines.length) {
+    throw new HttpError(409, 'You have to activate this label for at least one workflow!')
+  }
+  const settings = activeRoutines.map(({ ID }) => {
+    const conditionSettings = Object.entries(requested[ID]!).map(([settingCondition, setting]) => [
+      settingCondition,
+      { credits: setting.credits ?? null, checklistID: Number(setting.checklistID ?? 0) },
+    ])
+    return [ID, Object.fromEntries(conditionSettings)]
+  })
+  return Object.fromEntries(settings)
+}
+
+/** Throws unless each checklist is used by one of the hotel's labels, or was created by this user. */
+function requireChecklists(db: Database, quorlID: number, userID: number, checklistIDs: number[]) {
+  const labels = [...labelsOfQuorl(db, quorlID, 'housekeeping'), ...labelsOfQuorl(db, quorlID, 'ppm')]
+  const usedIDs = labels.flatMap(row => checklistsOf(labelRecord(row)))
+  const ownChecklists = db.all<{ ID: number }>(
+    'SELECT ID FROM checklists WHERE createrID = ? AND ID IN (SELECT value FROM json_each(?))',
+    userID,
+    JSON.stringify(checklistIDs),
+  )
+  const allowedIDs = new Set([...usedIDs, ...ownChecklists.map(({ ID }) => ID)])
+  if (!checklistIDs.every(ID => allowedIDs.has(ID))) throw new HttpError(409, 'This no longer exists.')
+}
+
+/**
+ * Returns the reservation system whose value a label represents. Null for other labels, and for some that don't say
+ * which system they come from.
+ */
+function readPmsCustomer(db: Database, quorlID: number, { createrType, createrID }: LabelSaveRequest): number | null {
+  const customerID = createrType === 'apiCustomer' ? Number(createrID ?? 0) : 0
+  if (!customerID) return null
+  const customer = db.get('SELECT 1 FROM apiCustomers WHERE ID = ? AND quorlID = ?', customerID, quorlID)
+  if (!customer) throw new HttpError(409, 'This no longer exists.')
+  return customerID
+}
+
+/** Validates the label in a request, and returns its columns. */
+function readColumns(request: FastifyRequest<{ Body: LabelSaveRequest }>, quorlID: number, flavour: Flavour): Columns {
+  const { server, body } = request
+  const { db } = server
+  const customerID = readPmsCustomer(db, quorlID, body)
+  if (body.role === 'interval' && cleansNever(body.options ?? {})) {
+    throw new HttpError(409, 'Please leave at least one weekday on which rooms are cleaned.')
+  }
+  const activeRoutines = readRoutines(db, quorlID, flavour, body.activeRoutines)
+  const roomTypes = readRoomTypes(db, quorlID, flavour, body.activeSettingGroups)
+  const checklistID = Number(body.checklistID ?? 0)
+  requireChecklists(db, quorlID, sessionOf(request).userID, checklistsOf({ checklistID, activeRoutines }))
+
+  const knownOptions = Object.entries(body.options ?? {}).filter(([option]) => option in options)
+  return {
+    name: body.name,
+    color: body.color,
+    role: body.role ?? null,
+    createrType: body.createrType === 'apiCustomer' ? body.createrType : null,
+    createrID: customerID,
+    priority: body.priority ?? null,
+    defaultCredits: body.defaultCredits ?? 0,
+    checklistID: checklistID || null,
+    activeRoutines: JSON.stringify(activeRoutines),
+    roomTypes,
+    options: JSON.stringify(Object.fromEntries(knownOptions)),
+  }
+}
+
+function saveLabel(request: FastifyRequest<{ Body: LabelSaveRequest }>): LabelSaveAnswer {
+  const { db } = request.server
+  const { ID, version, basicSettingsType } = request.body
+  const flavour = basicSettingsType ?? 'housekeeping'
+  const quorlID = requireRight(request, request.body.quorlID, flavour, 'administrate')
+  return db.transaction(() => {
+    const columns = readColumns(request, quorlID, flavour)
+    const previous = ID ? findLabel(db, quorlID, ID) : undefined
+    if (ID && previous?.flavour !== flavour) throw new HttpError(409, 'This no longer exists.')
+
+    let savedID: number
+    if (previous) {
+      recordEdit(request, labelRef(previous), version)
+      db.update('workLabels', previous.ID, columns)
+      savedID = previous.ID
+    } else {
+      savedID = db.insert('workLabels', { quorlID, flavour, activationStatus: 'activated', ...columns })
+    }
+    invalidatePlanningRules(db, quorlID)
+    return { success: true, label: labelWithChecklists(db, findLabel(db, quorlID, savedID)!) }
+  })
+}
+
+/** Deletes a label. Also succeeds if it is already deleted, since the app retries after a lost response. */
+function deleteLabel(request: FastifyRequest<{ Body: { ID: Id; quorlID: Id } }>): Answer {
+  const { db } = request.server
+  const label = findLabel(db, request.body.quorlID, request.body.ID)
+  const quorlID = requireRight(request, request.body.quorlID, label?.flavour ?? 'housekeeping', 'administrate')
+  if (!label) return { success: true }
+  db.transaction(() => {
+    db.run('UPDATE pmsFields SET objID = NULL WHERE fieldID IS NOT NULL AND objID = ?', label.ID)
+    db.run('DELETE FROM workLabels WHERE ID = ?', label.ID)
+    invalidatePlanningRules(db, quorlID)
+  })
+  return { success: true }
+}
+
+interface ActivationRequest {
+  ID: Id
+  quorlID: Id
+  status: 'activated' | 'deactivated'
+}
+
+function setActivationStatus(request: FastifyRequest<{ Body: ActivationRequest }>): Answer {
+  const { db } = request.server
+  const { ID, status } = request.body
+  const label = findLabel(db, request.body.quorlID, ID)
+  const quorlID = requireRight(request, request.body.quorlID, label?.flavour ?? 'housekeeping', 'administrate')
+  if (!label) throw new HttpError(409, 'This no longer exists.')
+  db.transaction(() => {
+    db.update('workLabels', label.ID, { activationStatus: status })
+    invalidatePlanningRules(db, quorlID)
+  })
+  return { success: true }
+}
 
 /** Routes for the labels of rooms and machines. Managers plan with them, and administrators edit them. */
 export function labelRoutes(app: FastifyInstance) {
   const { db } = app
-  const labelOf = (quorlID: Id, ID: Id) =>
-    db.get<LabelRow>('SELECT * FROM workLabels WHERE ID = ? AND quorlID = ?', Number(ID), Number(quorlID))
-
-  /**
-   * Returns the room types of these setting groups, or null for all. Throws if none is left, since null would be wrong
-   * then.
-   */
-  function roomTypes(quorlID: number, type: Flavour, groups: 'all' | Id[]): string | null {
-    if (groups === 'all') return null
-    const roomTypeRows = db.all<{ ID: number }>(
-      `SELECT DISTINCT roomTypes.ID FROM settingGroups JOIN roomTypes ON roomTypes.ID = roomTypeID
-       WHERE quorlID = ? AND flavour = ? AND settingGroups.ID IN (SELECT value FROM json_each(?)) ORDER BY roomTypes.ID`,
-      quorlID,
-      type,
-      JSON.stringify(groups.map(Number)),
-    )
-    if (!roomTypeRows.length) throw new HttpError(409, 'You have to activate this label for at least one room type!')
-    return JSON.stringify(roomTypeRows.map(({ ID }) => ID))
-  }
-
-  function routines(quorlID: number, type: Flavour, requested: LabelSaveRequest['activeRoutines']) {
-    const knownRoutines = db.all<{ ID: number }>(
-      'SELECT ID FROM routines WHERE quorlID = ? AND flavour = ?',
-      quorlID,
-      type,
-    )
-    const selected = knownRoutines.flatMap(({ ID }) => {
-      const cases = requested[ID]
-      if (!cases) return []
-      const settings = Object.entries(cases).map(([one, setting]) => [
-        one,
-        { credits: setting.credits ?? null, checklistID: Number(setting.checklistID ?? 0) },
-      ])
-      return [[ID, Object.fromEntries(settings)] as const]
-    })
-    if (!selected.length) throw new HttpError(409, 'You have to activate this label for at least one workflow!')
-    return Object.fromEntries(selected)
-  }
-
-  /** Throws unless each checklist is used by one of the hotel's labels, or was created by this user. */
-  function requireChecklists(request: FastifyRequest, quorlID: number, IDs: number[]) {
-    const usedIDs = (['housekeeping', 'ppm'] as const)
-      .flatMap(type => labelsOfQuorl(db, quorlID, type))
-      .flatMap(row => checklistsOf(labelRecord(row)))
-    const ownIDs = db
-      .all<{ ID: number }>(
-        'SELECT ID FROM checklists WHERE createrID = ? AND ID IN (SELECT value FROM json_each(?))',
-        sessionOf(request).userID,
-        JSON.stringify(IDs),
-      )
-      .map(({ ID }) => ID)
-    if (IDs.some(ID => !usedIDs.includes(ID) && !ownIDs.includes(ID)))
-      throw new HttpError(409, 'This no longer exists.')
-  }
-
-  function columnsOf(request: FastifyRequest<{ Body: LabelSaveRequest }>, quorlID: number, type: Flavour): Columns {
-    const { name, color, role, priority, defaultCredits, createrType, createrID, checklistID, ...body } = request.body
-    const isPms = createrType === 'apiCustomer'
-    // Some labels don't say which reservation system they come from.
-    const customerID = (isPms && Number(createrID ?? 0)) || null
-    if (customerID && !db.get('SELECT 1 FROM apiCustomers WHERE ID = ? AND quorlID = ?', customerID, quorlID)) {
-      throw new HttpError(409, 'This no longer exists.')
-    }
-    if (role === 'interval' && cleansNever(body.options ?? {})) {
-      throw new HttpError(409, 'Please leave at least one weekday on which rooms are cleaned.')
-    }
-    const activeRoutines = routines(quorlID, type, body.activeRoutines)
-    const knownOptions = Object.entries(body.options ?? {}).filter(([option]) => option in options)
-    const columns = {
-      name,
-      color,
-      role: role ?? null,
-      createrType: isPms ? createrType : null,
-      createrID: customerID,
-      priority: priority ?? null,
-      defaultCredits: defaultCredits ?? 0,
-      checklistID: Number(checklistID ?? 0) || null,
-      activeRoutines: JSON.stringify(activeRoutines),
-      roomTypes: roomTypes(quorlID, type, body.activeSettingGroups),
-      options: JSON.stringify(Object.fromEntries(knownOptions)),
-    }
-    const label = { checklistID: columns.checklistID ?? 0, activeRoutines } as HousekeepingLabel
-    requireChecklists(request, quorlID, checklistsOf(label))
-    return columns
-  }
 
   app.post(
     '/housekeeping/labels.json',
@@ -201,68 +270,31 @@ export function labelRoutes(app: FastifyInstance) {
       },
     },
     (request): LabelList => {
-      const type = request.body.basicSettingsType ?? 'housekeeping'
-      const quorlID = requireWorkAccess(request, request.body.quorlID, type, 'manage')
-      return { success: true, labels: labelsOfQuorl(db, quorlID, type).map(row => labelWithChecklists(db, row)) }
+      const flavour = request.body.basicSettingsType ?? 'housekeeping'
+      const quorlID = requireWorkAccess(request, request.body.quorlID, flavour, 'manage')
+      return { success: true, labels: labelsOfQuorl(db, quorlID, flavour).map(row => labelWithChecklists(db, row)) }
     },
   )
 
-  app.post('/housekeeping/labels/save', { schema: { body: labelSchema } }, (request): LabelSaveAnswer => {
-    const { ID, version } = request.body
-    const type = request.body.basicSettingsType ?? 'housekeeping'
-    const quorlID = requireRight(request, request.body.quorlID, type, 'administrate')
-    return db.transaction(() => {
-      const columns = columnsOf(request, quorlID, type)
-      const previous = ID ? labelOf(quorlID, ID) : undefined
-      if (ID && previous?.flavour !== type) throw new HttpError(409, 'This no longer exists.')
-      if (previous) recordEdit(request, labelRef(previous), version)
-      if (previous) db.update('workLabels', previous.ID, columns)
-      const savedID =
-        previous?.ID ?? db.insert('workLabels', { quorlID, flavour: type, activationStatus: 'activated', ...columns })
-      invalidatePlanningRules(db, quorlID)
-      return { success: true, label: labelWithChecklists(db, labelOf(quorlID, savedID)!) }
-    })
-  })
+  app.post('/housekeeping/labels/save', { schema: { body: labelSchema } }, saveLabel)
 
-  /** Deletes a label. Also succeeds if it is already deleted, since the app retries after a lost response. */
   app.post(
     '/housekeeping/labels/delete',
     { schema: { body: objectSchema<{ ID: Id; quorlID: Id }>({ ID: idSchema, quorlID: idSchema }) } },
-    (request): Answer => {
-      const { ID } = request.body
-      const label = labelOf(request.body.quorlID, ID)
-      const quorlID = requireRight(request, request.body.quorlID, label?.flavour ?? 'housekeeping', 'administrate')
-      if (!label) return { success: true }
-      db.transaction(() => {
-        db.run('UPDATE pmsFields SET objID = NULL WHERE fieldID IS NOT NULL AND objID = ?', label.ID)
-        db.run('DELETE FROM workLabels WHERE ID = ?', label.ID)
-        invalidatePlanningRules(db, quorlID)
-      })
-      return { success: true }
-    },
+    deleteLabel,
   )
 
   app.post(
     '/housekeeping/labels/setActivationStatus',
     {
       schema: {
-        body: objectSchema<{ ID: Id; quorlID: Id; status: 'activated' | 'deactivated' }>({
+        body: objectSchema<ActivationRequest>({
           ID: idSchema,
           quorlID: idSchema,
           status: { enum: ['activated', 'deactivated'] },
         }),
       },
     },
-    (request): Answer => {
-      const { ID, status } = request.body
-      const label = labelOf(request.body.quorlID, ID)
-      const quorlID = requireRight(request, request.body.quorlID, label?.flavour ?? 'housekeeping', 'administrate')
-      if (!label) throw new HttpError(409, 'This no longer exists.')
-      db.transaction(() => {
-        db.update('workLabels', label.ID, { activationStatus: status })
-        invalidatePlanningRules(db, quorlID)
-      })
-      return { success: true }
-    },
+    setActivationStatus,
   )
 }

@@ -48,22 +48,18 @@ export const labelRef = ({ ID }: Pick<LabelRow, 'ID'>) => ({ kind: 'workLabel', 
 export function labelWithChecklists(db: Database, row: LabelRow): HousekeepingLabel {
   const checklistOf = (ID?: Id) => (Number(ID ?? 0) ? readChecklist(db, Number(ID)) : undefined)
   const label = labelRecord(row)
-  const routines = Object.entries(label.activeRoutines).map(([routineID, conditions]) => {
-    const settings = Object.entries(conditions) as [Condition, ConditionSetting][]
-    return [
-      routineID,
-      Object.fromEntries(
-        settings.map(([condition, setting]) => [
-          condition,
-          { ...setting, checklist: checklistOf(setting.checklistID) },
-        ]),
-      ),
-    ]
-  })
+  const activeRoutines: HousekeepingLabel['activeRoutines'] = {}
+  for (const [routineID, conditions] of Object.entries(label.activeRoutines)) {
+    const settings: (typeof activeRoutines)[string] = {}
+    for (const [condition, setting] of Object.entries(conditions) as [Condition, ConditionSetting][]) {
+      settings[condition] = { ...setting, checklist: checklistOf(setting.checklistID) }
+    }
+    activeRoutines[routineID] = settings
+  }
   return {
     ...label,
     checklist: checklistOf(label.checklistID),
-    activeRoutines: Object.fromEntries(routines),
+    activeRoutines,
     version: editVersion(db, labelRef(row)),
   }
 }

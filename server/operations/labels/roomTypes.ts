@@ -1,3 +1,4 @@
+import type { HousekeepingLabel } from '../../../api/operations/works/labels.ts'
 import type { Flavour } from '../../../api/operations/works/rooms.ts'
 import type { RoomTypeOfWork, SettingGroup } from '../../../api/operations/works/settings.ts'
 import type { Database } from '../../core/data/database.ts'
@@ -33,14 +34,13 @@ export function settingGroups(db: Database, quorlID: number, flavour?: Flavour):
     quorlID,
   )
   const labels = [...labelsOfQuorl(db, quorlID, 'housekeeping'), ...labelsOfQuorl(db, quorlID, 'ppm')].map(labelRecord)
-  const settingsOfGroup = Map.groupBy(settings, ({ settingGroupID }) => settingGroupID)
-  const unitsOf = Map.groupBy(units, ({ roomTypeID }) => roomTypeID)
+  const settingsByGroup = Map.groupBy(settings, ({ settingGroupID }) => settingGroupID)
+  const unitsByRoomType = Map.groupBy(units, ({ roomTypeID }) => roomTypeID)
 
-  return groups.map(group => {
-    const { ID, roomTypeID, routineID, isActive, name, assetTypeID, options, recipients } = group
-    const applicable = labels.filter(
-      label => !label.activeSettingGroups.length || label.activeSettingGroups.some(id => Number(id) === roomTypeID),
-    )
+  return groups.map(({ ID, roomTypeID, routineID, isActive, name, assetTypeID, options, recipients }) => {
+    const roomTypeLabels = labels.filter(label => appliesToRoomType(label, roomTypeID))
+    const groupUnits = unitsByRoomType.get(roomTypeID) ?? []
+    const groupSettings = settingsByGroup.get(ID) ?? []
     return {
       ID,
       superSettingGroupID: roomTypeID,
@@ -48,48 +48,61 @@ export function settingGroups(db: Database, quorlID: number, flavour?: Flavour):
       type: 'roomType',
       name,
       activationStatus: isActive ? 'activated' : 'deactivated',
-      workUnits: (unitsOf.get(roomTypeID) ?? []).map(unit => ({ ID: unit.ID })),
-      workSettings: (settingsOfGroup.get(ID) ?? []).map(setting => ({
-        ID: setting.ID,
-        name,
-        priority: String(setting.priority ?? ''),
-        settingCondition: setting.settingCondition,
-        labelSettings: applicable
-          .filter(label => label.activeRoutines[routineID]?.[setting.settingCondition])
-          .map(label => ({ labelID: label.ID, settingID: setting.ID })),
-      })),
-      ...(assetTypeID && { assetTypeID }),
+      workUnits: groupUnits.map(unit => ({ ID: unit.ID })),
+      workSettings: groupSettings.map(setting => {
+        const { ID: settingID, priority, settingCondition } = setting
+        const activeLabels = roomTypeLabels.filter(label => label.activeRoutines[routineID]?.[settingCondition])
+        return {
+          ID: settingID,
+          name,
+          priority: String(priority ?? ''),
+          settingCondition,
+          labelSettings: activeLabels.map(label => ({ labelID: label.ID, settingID })),
+        }
+      }),
+      assetTypeID: assetTypeID || undefined,
       options: JSON.parse(options),
       recipients: recipientsOf(db, JSON.parse(recipients)),
     }
   })
 }
 
+/** Whether a label applies to a room type. Without room types, it applies to all of them. */
+const appliesToRoomType = ({ activeSettingGroups }: HousekeepingLabel, roomTypeID: number): boolean =>
+  !activeSettingGroups.length || activeSettingGroups.some(ID => Number(ID) === roomTypeID)
+
 /** Returns the users and groups with these keys ("u_12", "g_3"), in the format of recipient fields. */
-const recipientsOf = (db: Database, keys: string[]): SettingGroup['recipients'] =>
-  keys.flatMap(key => {
+function recipientsOf(db: Database, keys: string[]): SettingGroup['recipients'] {
+  const recipients: SettingGroup['recipients'] = []
+  for (const key of keys) {
     const [kind, ID] = key.split('_')
-    const table = kind === 'g' ? 'groups' : 'users'
-    const target = db.get<{ ID: number; name: string }>(`SELECT ID, name FROM ${table} WHERE ID = ?`, Number(ID))
-    return target ? [{ ...target, ...(kind === 'g' && { meta: {} }) }] : []
-  })
+    const isGroup = kind === 'g'
+    const recipient = db.get<{ ID: number; name: string }>(
+      `SELECT ID, name FROM ${isGroup ? 'groups' : 'users'} WHERE ID = ?`,
+      Number(ID),
+    )
+    if (!recipient) continue
+    // Only groups have this field.
+    recipients.push(isGroup ? { ...recipient, meta: {} } : recipient)
+  }
+  return recipients
+}
 
 /** Returns the hotel's room types by ID, in the format in which works contain them. */
-export const roomTypesOf = (db: Database, quorlID: number, flavour: Flavour) =>
-  new Map(
-    db
-      .all<Pick<SettingRow, 'name' | 'options' | 'recipients'> & { ID: number }>(
-        'SELECT ID, name, options, recipients FROM roomTypes WHERE quorlID = ? AND flavour = ?',
-        quorlID,
-        flavour,
-      )
-      .map(({ ID, name, options, recipients }): [number, RoomTypeOfWork] => [
-        ID,
-        {
-          superSettingGroupID: ID,
-          name,
-          options: JSON.parse(options),
-          recipients: recipientsOf(db, JSON.parse(recipients)),
-        },
-      ]),
+export function roomTypesOf(db: Database, quorlID: number, flavour: Flavour): Map<number, RoomTypeOfWork> {
+  const roomTypes = db.all<Pick<SettingRow, 'name' | 'options' | 'recipients'> & { ID: number }>(
+    'SELECT ID, name, options, recipients FROM roomTypes WHERE quorlID = ? AND flavour = ?',
+    quorlID,
+    flavour,
   )
+  const records = roomTypes.map(({ ID, name, options, recipients }): [number, RoomTypeOfWork] => [
+    ID,
+    {
+      superSettingGroupID: ID,
+      name,
+      options: JSON.parse(options),
+      recipients: recipientsOf(db, JSON.parse(recipients)),
+    },
+  ])
+  return new Map(records)
+}

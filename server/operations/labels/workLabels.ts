@@ -12,12 +12,18 @@ import { entriesOf, labelsOf, type EntryRow } from '../works/records.ts'
 import type { WorkRow } from '../works/rows.ts'
 import { notifyRush } from '../works/notify.ts'
 
-const isAmong = (IDs: Id[] = [], ID: number) => IDs.some(id => Number(id) === ID)
+const includesID = (IDs: Id[] = [], ID: number) => IDs.some(candidate => Number(candidate) === ID)
 
 /** Whether a label applies to this work under this condition. */
-function labelApplies(label: HousekeepingLabel, { routineID, roomTypeID }: WorkRow, condition: Condition): boolean {
-  const isHere = !label.activeSettingGroups.length || isAmong(label.activeSettingGroups, roomTypeID)
-  return label.activationStatus === 'activated' && isHere && Boolean(label.activeRoutines[routineID]?.[condition])
+export function labelApplies(
+  label: HousekeepingLabel,
+  { routineID, roomTypeID }: WorkRow,
+  condition: Condition,
+): boolean {
+  if (label.activationStatus !== 'activated') return false
+  // Without room types, the label applies to all of them.
+  const appliesToRoomType = !label.activeSettingGroups.length || includesID(label.activeSettingGroups, roomTypeID)
+  return appliesToRoomType && Boolean(label.activeRoutines[routineID]?.[condition])
 }
 
 const isInGroup = (db: Database, userID: number, groups: Id[] = []) =>
@@ -30,26 +36,25 @@ const isInGroup = (db: Database, userID: number, groups: Id[] = []) =>
   )
 
 /** Returns the labels that this user can switch on or off for a work. */
-function switchableLabelsOf(db: Database, work: WorkRow, userID: number) {
+export function switchableLabelsOf(db: Database, work: WorkRow, userID: number) {
   const entries = entriesOf(db, [work.ID])
   const activeLabelIDs = new Set(labelsOf(db, entries).map(({ labelID }) => labelID))
   const { manage } = workRightsOn(db, work, userID)
+  const canSwitch = (isAllowed: unknown, allowedGroups?: Id[]) =>
+    hasValue(isAllowed) && (manage || isInGroup(db, userID, allowedGroups))
+
   const labels = labelsOfQuorl(db, work.quorlID, work.flavour).map(labelRecord)
-  const appliesToWork = (label: HousekeepingLabel) =>
-    entries.some(({ condition }) => labelApplies(label, work, condition))
-  const canSwitch = (allowed: unknown, groups?: Id[]) => hasValue(allowed) && (manage || isInGroup(db, userID, groups))
+  const activeLabels = labels.filter(({ ID }) => activeLabelIDs.has(Number(ID)))
+  const inactiveLabels = labels.filter(({ ID }) => !activeLabelIDs.has(Number(ID)))
   return {
-    activateableLabels: labels.filter(
-      label =>
-        !activeLabelIDs.has(Number(label.ID)) &&
-        appliesToWork(label) &&
-        canSwitch(label.options.allowActivationForWorkUnit, label.options.allowedGroupsToActivate),
-    ),
+    activateableLabels: inactiveLabels.filter(label => {
+      const { allowActivationForWorkUnit, allowedGroupsToActivate } = label.options
+      const appliesToWork = entries.some(({ condition }) => labelApplies(label, work, condition))
+      return appliesToWork && canSwitch(allowActivationForWorkUnit, allowedGroupsToActivate)
+    }),
     // An active label can be removed, even if it no longer applies.
-    deactivateableLabels: labels.filter(
-      ({ ID, options }) =>
-        activeLabelIDs.has(Number(ID)) &&
-        canSwitch(options.allowDeactivationForWorkUnit, options.allowedGroupsToDeactivate),
+    deactivateableLabels: activeLabels.filter(({ options }) =>
+      canSwitch(options.allowDeactivationForWorkUnit, options.allowedGroupsToDeactivate),
     ),
   }
 }
@@ -62,37 +67,43 @@ export function writeLabels(db: Database, work: WorkRow, requested: LabelAssignm
   const entries = entriesOf(db, [work.ID])
   const { manage } = workRightsOn(db, work, userID)
   const { activateableLabels, deactivateableLabels } = switchableLabelsOf(db, work, userID)
-  const require = (labelID: number, switchable: HousekeepingLabel[]) => {
-    if (!manage && !switchable.some(({ ID }) => ID === labelID)) {
-      throw new HttpError(403, 'You are not allowed to do this.')
-    }
+  function requireSwitchable(labelID: number, switchableLabels: HousekeepingLabel[]) {
+    if (manage || switchableLabels.some(({ ID }) => ID === labelID)) return
+    throw new HttpError(403, 'You are not allowed to do this.')
   }
+
   const labels = new Map(labelsOfQuorl(db, work.quorlID, work.flavour).map(row => [row.ID, labelRecord(row)]))
-  const rushLabels = new Set<string>()
+  const newRushLabels = new Set<string>()
   for (const entry of entries) {
     const { workLabels, before } = requested[entry.ID] ?? {}
     if (!workLabels) continue
-    const IDs = workLabels.map(Number)
-    const activeLabelIDs = labelsOf(db, [entry]).map(({ labelID }) => labelID)
-    for (const labelID of activeLabelIDs.filter(one => !IDs.includes(one) && (!before || isAmong(before, one)))) {
-      require(labelID, deactivateableLabels)
+    const requestedIDs = workLabels.map(Number)
+    const activeIDs = labelsOf(db, [entry]).map(({ labelID }) => labelID)
+
+    const removedIDs = activeIDs.filter(ID => !requestedIDs.includes(ID) && (!before || includesID(before, ID)))
+    for (const labelID of removedIDs) {
+      requireSwitchable(labelID, deactivateableLabels)
       db.run("UPDATE labelsOfEntries SET choice = 'off' WHERE entryID = ? AND labelID = ?", entry.ID, labelID)
     }
-    for (const labelID of IDs.filter(one => !activeLabelIDs.includes(one) && !isAmong(before, one))) {
+
+    const addedIDs = requestedIDs.filter(ID => !activeIDs.includes(ID) && !includesID(before, ID))
+    for (const labelID of addedIDs) {
       const label = labels.get(labelID)
       if (!label || !labelApplies(label, work, entry.condition)) continue
-      require(labelID, activateableLabels)
+      requireSwitchable(labelID, activateableLabels)
       switchOn(db, work, entry, label)
-      if (label.role === 'rush') rushLabels.add(label.name)
+      if (label.role === 'rush') newRushLabels.add(label.name)
     }
   }
+
   const isRush = labelsOf(db, entries).some(({ labelID }) => labels.get(labelID)?.role === 'rush')
   if (!isRush) resolveWorkRequests(db, "entryID = ? AND action = 'rush'", work.ID)
   // Only notify users of today's work, because they assume that each notification is about today.
-  if (work.day === todayIn(db, work.quorlID)) notifyRush(db, work, [...rushLabels], { userID })
+  if (work.day === todayIn(db, work.quorlID)) notifyRush(db, work, [...newRushLabels], { userID })
   updateCreditsAndPriority(db, [work.ID])
 }
 
+/** Adds a label to an entry. Its setting for this routine and condition overrides its default checklist and credits. */
 function switchOn(db: Database, { routineID }: WorkRow, { ID, condition }: EntryRow, label: HousekeepingLabel) {
   const setting = label.activeRoutines[routineID]?.[condition]
   db.run(
@@ -104,5 +115,3 @@ function switchOn(db: Database, { routineID }: WorkRow, { ID, condition }: Entry
     setting?.credits ?? label.defaultCredits,
   )
 }
-
-export const switchableLabels = { fits: labelApplies, of: switchableLabelsOf }

@@ -47,8 +47,8 @@ export function workStepRoutes(app: FastifyInstance) {
       }
       const { userID } = sessionOf(request)
       applyStep(db, work, status, userID, { result: result && cleanHtml(result), seen, time })
-      const after = findWork(db, work.ID)!
-      return { success: true, timeRemaining: timeRemaining(db, after), since: after.since ?? undefined }
+      const changedWork = findWork(db, work.ID)!
+      return { success: true, timeRemaining: timeRemaining(db, changedWork), since: changedWork.since ?? undefined }
     },
   )
 
@@ -67,7 +67,7 @@ export function workStepRoutes(app: FastifyInstance) {
     },
   )
 
-  const labelIDs = { type: 'array', items: idSchema, maxItems: 1000 }
+  const labelIDsSchema = { type: 'array', items: idSchema, maxItems: 1000 }
   app.post(
     '/housekeeping/work/assignLabels',
     {
@@ -77,7 +77,7 @@ export function workStepRoutes(app: FastifyInstance) {
           works: {
             type: 'object',
             maxProperties: 10,
-            additionalProperties: objectSchema({ workLabels: labelIDs }, { before: labelIDs }),
+            additionalProperties: objectSchema({ workLabels: labelIDsSchema }, { before: labelIDsSchema }),
           },
         }),
       },
@@ -107,9 +107,10 @@ export function workStepRoutes(app: FastifyInstance) {
       const quorlID = requireWorkAccess(request, units[0]?.quorlID ?? 0, 'housekeeping', 'manage')
       const isRoom = (unit: UnitRow) => unit.quorlID === quorlID && unit.type === 'location'
       if (units.length < IDs.size || !units.every(isRoom)) throw new HttpError(400, 'This no longer exists.')
-      const created = setRoomStatus(db, units, housekeepingStatus, sessionOf(request).userID)
-      const newWorkCreated = created.find(({ routineType }) => routineType === 'housekeeping')?.ID
-      return { success: true, ...(newWorkCreated && { newWorkCreated }) }
+
+      const newWorks = setRoomStatus(db, units, housekeepingStatus, sessionOf(request).userID)
+      const newCleaning = newWorks.find(({ routineType }) => routineType === 'housekeeping')
+      return { success: true, newWorkCreated: newCleaning?.ID }
     },
   )
 }

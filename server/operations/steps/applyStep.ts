@@ -29,7 +29,7 @@ import {
   type Visit,
 } from './stepConflicts.ts'
 
-const hasChanged = () => new HttpError(409, 'This work has changed in the meantime')
+const workHasChanged = () => new HttpError(409, 'This work has changed in the meantime')
 
 /**
  * Applies a step, such as "done" or "rework", to a work, with its effects on the room and the assignment. Throws if
@@ -45,24 +45,36 @@ export function applyStep(
   if (step === 'delay' || step === 'remove_dnd') return setDnd(db, requested, step, userID, time)
   const attempt: StepAttempt = { step, userID, time, day: dayIn(db, requested.quorlID, time), seen }
   const stored = readStoredState(db, requested, attempt)
-  const { today, work, tapped = work, lastVisit } = stored
   const asLeft = findWorkAsLeft(db, stored, attempt)
   const decision = decideOnStep(attempt, stored, asLeft)
-  if (decision === 'reject') {
-    if (hasDayEnded(tapped, attempt.day)) throw new HttpError(409, 'This day is over. Today’s rooms are in the list.')
-    throw isFutureDay(work, today) ? new HttpError(409, 'This is still in the future') : hasChanged()
-  }
+  if (decision === 'reject') throw rejectionOf(attempt, stored)
   if (decision === 'ignore') return
+
+  const { today, work, lastVisit } = stored
+  // If others have paused or reassigned the work since, the user continues it as they left it.
   const { userID: assigneeID, status } = asLeft ?? work
   const isInRoom = status === 'in_progress' && lastVisit?.userID === userID
   db.transaction(() => {
-    const since = isInRoom ? correctStartTime(db, work.ID, lastVisit, time) : time
-    if (decision === 'recordAsEarlier') return recordEarlierCleaning(db, stored, status, attempt)
+    const startTime = isInRoom ? correctStartTime(db, work.ID, lastVisit, time) : time
+    if (decision === 'recordAsEarlier') {
+      recordEarlierCleaning(db, stored, status, attempt)
+      return
+    }
     if (isMissed(requested) && attempt.day === today) reopenRound(db, work, today, time)
-    // Moving the round to today may have changed its assignee, so read the work again.
-    if (step !== 'rework') assignToActor(db, findWork(db, work.ID)!, assigneeID ?? userID, { today, time: since })
+    if (step !== 'rework') {
+      // Moving the round to today may have changed its assignee, so read the work again.
+      const currentWork = findWork(db, work.ID)!
+      assignToActor(db, currentWork, assigneeID ?? userID, { today, time: startTime })
+    }
     if (decision === 'apply') updateStatuses(db, stored, attempt, result)
   })
+}
+
+/** Returns the error that explains to the user why a step isn't possible. */
+function rejectionOf({ day }: StepAttempt, { today, work, tapped = work }: StoredState): HttpError {
+  if (hasDayEnded(tapped, day)) return new HttpError(409, 'This day is over. Today’s rooms are in the list.')
+  if (isFutureDay(work, today)) return new HttpError(409, 'This is still in the future')
+  return workHasChanged()
 }
 
 /**
@@ -82,7 +94,7 @@ function setDnd(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', userI
   const unit = findUnit(db, work.unitID)!
   const today = todayIn(db, unit.quorlID)
   const isDnd = step === 'delay' ? 1 : 0
-  const isOld = db.get(
+  const newerChange = db.get(
     `SELECT 1 FROM roomEvents WHERE unitID = ?1 AND event IN ('dnd', 'dndOver') AND createTime > ?3
      UNION ALL SELECT 1 FROM workChanges
      WHERE workID IN (SELECT ID FROM works WHERE unitID = ?1 AND day = ?2)
@@ -94,18 +106,21 @@ function setDnd(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', userI
     time,
     isDnd,
   )
-  if (isOld || unit.isDnd === isDnd || hasDayEnded(work, today)) return
-  if (isDnd && !isPerhapsOccupied(db, unit)) throw hasChanged()
+  if (newerChange || unit.isDnd === isDnd || hasDayEnded(work, today)) return
+  if (isDnd && !isPerhapsOccupied(db, unit)) throw workHasChanged()
+
   db.transaction(() => {
     changeRoom(db, unit, { isDnd }, time)
     const { status } = stepOutcome(step, work)
-    if (status !== work.status) writeStatus(db, work, status, { userID, time })
-    else {
+    if (status === work.status) {
       // The app shows for how long a work has been in progress or paused. So add only one second: that is enough for
       // devices to know whether they loaded the work before this step.
       const isOngoing = status === 'in_progress' || status === 'paused'
       db.update('works', work.ID, { since: latestSince(work, isOngoing ? Number(work.since) + 1 : time) })
+    } else {
+      writeStatus(db, work, status, { userID, time })
     }
+    // The other works in the room follow.
     applyDnd(db, unit, today, isDnd, time)
   })
 }
@@ -116,13 +131,15 @@ function setDnd(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', userI
  * Call this before other changes of the work: it resets the work to "in progress".
  */
 function correctStartTime(db: Database, workID: number, start: Visit, time: number): number {
-  const previous = db.get<{ time: number | null }>(
+  const previousChange = db.get<{ time: number | null }>(
     `SELECT max(createTime) AS time FROM workChanges
      WHERE workID = ? AND ID < ? AND newStatus IN ('in_progress', 'paused', 'abort', 'inspection_pending', 'done')`,
     workID,
     start.ID,
   )
-  const since = time < (previous?.time ?? 0) ? start.createTime : Math.min(start.createTime, time)
+  // If the tap is older than an earlier change of the work, it doesn't belong to this start.
+  const belongsToStart = time >= (previousChange?.time ?? 0)
+  const since = belongsToStart ? Math.min(start.createTime, time) : start.createTime
   // The user was still in the room, so remove the pauses that others recorded.
   db.run("DELETE FROM workChanges WHERE workID = ? AND ID > ? AND newStatus = 'paused'", workID, start.ID)
   db.update('workChanges', start.ID, { createTime: since })
@@ -148,7 +165,8 @@ function assignToActor(db: Database, work: WorkRow, userID: number, { today, tim
   )
   if (isAssignee && (lastAssignment?.createTime ?? 0) <= time) return
   assignWork(db, work.ID, userID, { isHandedOver: !isAssignee || Boolean(work.isHandedOver), time })
-  // Don't notify the previous assignee on a later day: they would take the notification as being about today's room.
+  // `work` still contains the previous assignee. Don't notify them on a later day: they would take the notification as
+  // being about today's room.
   if (!isAssignee && !hasDayEnded(work, today)) notifyAssignees(db, [work], 'takeOff', { userID })
 }
 
@@ -163,14 +181,19 @@ function recordEarlierCleaning(
   { step, userID, time }: StepAttempt,
 ) {
   const { work, unit } = stored
-  const reopened =
-    statusAsLeft === 'in_progress' && workStatusFor({ ...work, status: 'done' }, unit.housekeepingStatus, true)
-  const status = reopened || statusAsLeft
+  let status = statusAsLeft
+  if (statusAsLeft === 'in_progress') {
+    const finishedWork: WorkRow = { ...work, status: 'done' }
+    status = workStatusFor(finishedWork, unit.housekeepingStatus, true) ?? statusAsLeft
+  }
   writeStatus(db, work, status, { newStatus: outcomeOf(step, stored).status, userID, time })
   writeStatus(db, work, status, { time: unit.dirtyAgain! })
 }
 
-/** Updates the status of a work, of the works before and after it, and of the room. */
+/**
+ * Updates the status of a work, of the works before and after it, and of the room. If the work has to be done again,
+ * also assigns it. Notifies the observers.
+ */
 function updateStatuses(db: Database, stored: StoredState, { step, userID, time }: StepAttempt, result: string) {
   const { today, work, previous, followUp, tapped = work, unit } = stored
   const outcome = outcomeOf(step, stored)
@@ -178,40 +201,49 @@ function updateStatuses(db: Database, stored: StoredState, { step, userID, time 
     changeRoom(db, unit, { housekeepingStatus: outcome.room }, time)
     if (isToClean(outcome.room)) recordDirtyTime(db, unit, time)
   }
+
+  let currentWork = work
   // If an inspector sends back a room of the day before, that is a new work of today.
-  const current = (step === 'rework' && hasDayEnded(work, today) && createReworkToday(db, work, today)) || work
-  if (outcome.status !== current.status) {
+  if (step === 'rework' && hasDayEnded(work, today)) currentWork = createReworkToday(db, work, today) ?? work
+  if (outcome.status !== currentWork.status) {
     const newStatus = step === 'abort' ? 'abort' : outcome.status
-    writeStatus(db, current, outcome.status, { newStatus, userID, result: result || null, time })
+    writeStatus(db, currentWork, outcome.status, { newStatus, userID, result: result || null, time })
   }
   if (step === 'abort' && work.userID === userID) undoAssignment(db, work, time)
-  if (previous && outcome.previous && outcome.previous !== previous.status)
-    writeStatus(db, previous, outcome.previous, { time })
-  if (followUp && outcome.followUp && outcome.followUp !== followUp.status)
-    writeStatus(db, followUp, outcome.followUp, { time })
-  if (tapped.routineType === 'inspection' && (step === 'done' || step === 'rework'))
+  updateNeighbour(db, previous, outcome.previous, time)
+  updateNeighbour(db, followUp, outcome.followUp, time)
+  if (tapped.routineType === 'inspection' && (step === 'done' || step === 'rework')) {
     storeInspectionResult(db, tapped, time)
-  const isAgain = step === 'rework' || (step === 'open' && work.userID)
-  const assigneeID = isAgain && assignRework(db, current, work.userID, time)
+  }
+
+  const isToRepeat = step === 'rework' || (step === 'open' && work.userID)
+  const newAssigneeID = isToRepeat ? assignRework(db, currentWork, work.userID, time) : null
   const action = actionTypes[step]
-  if (action) notifyStep(db, current, { action, userID, text: beginning(result) }, assigneeID || undefined)
+  if (action) notifyStep(db, currentWork, { action, userID, text: beginning(result) }, newAssigneeID ?? undefined)
+}
+
+/** Updates the status of the work before or after another one, if there is such a work and its status changes. */
+function updateNeighbour(db: Database, work: WorkRow | undefined, status: WorkStatus | undefined, time: number) {
+  if (work && status && status !== work.status) writeStatus(db, work, status, { time })
 }
 
 /** Unassigns an aborted work if the user only got it by starting it, perhaps at the wrong door. */
 function undoAssignment(db: Database, { ID, userID, isHandedOver }: WorkRow, time: number) {
-  const [current, previous] = db.all<{ userID: number | null; createTime: number }>(
+  const [lastAssignment, previousAssignment] = db.all<{ userID: number | null; createTime: number }>(
     'SELECT userID, createTime FROM workAssignments WHERE workID = ? ORDER BY ID DESC LIMIT 2',
     ID,
   )
-  if (!isHandedOver || !current || previous?.userID) return
-  const isByStart = db.get(
+  if (!isHandedOver || !lastAssignment || previousAssignment?.userID) return
+  const startAtAssignment = db.get(
     "SELECT 1 FROM workChanges WHERE workID = ? AND userID = ? AND createTime = ? AND newStatus = 'in_progress'",
     ID,
     userID,
-    current.createTime,
+    lastAssignment.createTime,
   )
+  if (!startAtAssignment) return
   // If a user had unassigned the work, the app doesn't assign it now either.
-  if (isByStart) assignWork(db, ID, null, { isHandedOver: previous !== undefined, time })
+  const wasUnassigned = previousAssignment !== undefined
+  assignWork(db, ID, null, { isHandedOver: wasUnassigned, time })
 }
 
 /** Plans a room again today after an inspector has rejected the work of an earlier day. Returns the new work. */
@@ -226,7 +258,9 @@ function createReworkToday(db: Database, { quorlID, unitID, routineID }: WorkRow
  * the ID of the assignee.
  */
 function assignRework(db: Database, work: WorkRow, previousAssigneeID: number | null, time: number): number | null {
-  if (!work.userID || (work.userID !== previousAssigneeID && !work.isHandedOver)) {
+  // Another assignee only stays if a user has selected them.
+  const keepsAssignee = work.userID && (work.userID === previousAssigneeID || work.isHandedOver)
+  if (!keepsAssignee) {
     assignWork(db, work.ID, previousAssigneeID, { isHandedOver: false, time })
   }
   const { quorlID, flavour, day } = work

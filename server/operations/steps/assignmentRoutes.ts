@@ -29,7 +29,7 @@ function requireMember(db: Database, quorlID: number, userID: number) {
   if (!isHere) throw new HttpError(400, 'This person does not work here')
 }
 
-/** Assigns these works to another user, or to nobody. Everybody concerned gets a single notification. */
+/** Assigns these works to another user, or to nobody. Each user concerned gets a single notification. */
 function reassignWorks(db: Database, works: WorkRow[], userID: number | null, actorID: number) {
   const actor = { userID: actorID, time: unixNow() }
   db.transaction(() => {
@@ -40,16 +40,15 @@ function reassignWorks(db: Database, works: WorkRow[], userID: number | null, ac
     }
     // Assignees are only notified about days that have begun. They haven't looked at the rooms of other days yet, and
     // would take the notification as being about today.
-    const startedWorks = works.filter(work => hasBegun(db, work))
-    notifyAssignees(db, startedWorks, 'takeOff', actor)
-    if (userID) notifyNewAssignee(db, startedWorks, userID, actor)
-    else
-      notifyUnassigned(
-        db,
-        works,
-        actor,
-        startedWorks.map(work => work.userID),
-      )
+    const worksOfBegunDays = works.filter(work => hasBegun(db, work))
+    notifyAssignees(db, worksOfBegunDays, 'takeOff', actor)
+    if (userID) {
+      notifyNewAssignee(db, worksOfBegunDays, userID, actor)
+      return
+    }
+    // The previous assignees have just been notified, even if they are managers.
+    const previousAssignees = worksOfBegunDays.map(work => work.userID)
+    notifyUnassigned(db, works, actor, previousAssignees)
   })
 }
 
@@ -80,16 +79,19 @@ export function assignmentRoutes(app: FastifyInstance) {
       },
     },
     (request): Answer => {
-      const works = [request.body.workID].flat().map(ID => openWork(request, ID, 'manage'))
-      const userID = Number(request.body.userID)
-      for (const quorlID of new Set(works.map(work => work.quorlID))) requireMember(db, quorlID, userID)
-      const toReassign = works.filter(work => work.userID !== userID)
-      const startedWorks = toReassign.filter(work => work.userID && isStarted(work.status))
-      if (request.body.keepBegun && startedWorks.length) {
-        const more: StartedWorks = { begun: workRecords(db, startedWorks) }
-        throw new HttpError(409, 'This work has changed in the meantime', more)
+      const { workID, keepBegun } = request.body
+      const newAssigneeID = Number(request.body.userID)
+      const works = [workID].flat().map(ID => openWork(request, ID, 'manage'))
+      for (const quorlID of new Set(works.map(work => work.quorlID))) requireMember(db, quorlID, newAssigneeID)
+
+      const worksToReassign = works.filter(work => work.userID !== newAssigneeID)
+      const startedWorks = worksToReassign.filter(work => work.userID && isStarted(work.status))
+      if (keepBegun && startedWorks.length) {
+        // The app shows these works, and asks whether to reassign them, too.
+        const errorData: StartedWorks = { begun: workRecords(db, startedWorks) }
+        throw new HttpError(409, 'This work has changed in the meantime', errorData)
       }
-      reassignWorks(db, toReassign, userID, sessionOf(request).userID)
+      reassignWorks(db, worksToReassign, newAssigneeID, sessionOf(request).userID)
       return { success: true }
     },
   )
@@ -105,6 +107,7 @@ export function assignmentRoutes(app: FastifyInstance) {
 
   app.post<{ Params: { ID: string } }>('/housekeeping/workGroups/:ID/unassign', (request): Answer => {
     const work = openWork(request, request.params.ID)
+    // The right to unassign only exists as long as there is an assignee.
     if (work.userID) reassignWorks(db, [openWork(request, work.ID, 'unassign')], null, sessionOf(request).userID)
     return { success: true }
   })

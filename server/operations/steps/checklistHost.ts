@@ -20,49 +20,65 @@ const isNextBegun = (db: Database, { quorlID, unitID, routineID, roomTypeID }: W
     work => work.routineID === routineID && work.roomTypeID === roomTypeID && isStarted(work.status),
   )
 
+/**
+ * Whether an answer that was given at this time starts the work. A photo may take long to upload: if the work has been
+ * paused or sent back since, the answer doesn't start it again.
+ */
+function startsWork(db: Database, work: WorkRow, answerTime: number): boolean {
+  if (answerTime < (work.since ?? 0)) return false
+  if (isToDo(work.status) || work.status === 'paused') return true
+  return isMissed(work) && !isNextBegun(db, work)
+}
+
 /** The checklists of rooms and machines. Each condition and each label of a work has its own. */
 export const workChecklists: ChecklistHost = {
   base: 'housekeeping/checklists',
 
-  use(request, { workGroupID, workID, labelID }: ChecklistSubject, answerTime) {
+  use(request, { workGroupID, workID: entryID, labelID }: ChecklistSubject, answerTime) {
     const { db } = request.server
     const { userID } = sessionOf(request)
     const work = openAvailableWork(request, String(workGroupID ?? 0), answerTime)
     const rights = workRightsOn(db, work, userID)
     // A late answer still counts if the work was reassigned since.
-    const asLeft =
-      answerTime !== undefined && !rights.set
-        ? findWorkAsLeft(db, { work, mayWork: false }, { step: 'in_progress', userID, time: answerTime })
-        : undefined
-    const assigneeID = (asLeft ?? work).userID
-    const entry = entriesOf(db, [work.ID]).find(({ ID }) => ID === Number(workID))
+    const isLateAnswer = answerTime !== undefined && !rights.set
+    const asLeft = isLateAnswer
+      ? findWorkAsLeft(db, { work, mayWork: false }, { step: 'in_progress', userID, time: answerTime })
+      : undefined
+    const mayStart = rights.set || asLeft !== undefined
+
+    const entry = entriesOf(db, [work.ID]).find(({ ID }) => ID === Number(entryID))
     if (!entry) throw new HttpError(409, 'This checklist has changed in the meantime')
     const label = labelID ? labelsOf(db, [entry]).find(workLabel => workLabel.labelID === Number(labelID)) : undefined
+    const checklistID = labelID ? label?.checklistID : entry.checklistID
     const unit = findUnit(db, work.unitID)!
+
+    const recipients: number[] = []
+    const assigneeID = (asLeft ?? work).userID
+    if (assigneeID !== null) recipients.push(assigneeID)
+    // If the work is unassigned, the user who answers is its recipient.
+    else if (rights.change) recipients.push(userID)
     const previousAssigneeID = answerTime && assigneeAt(db, work.ID, answerTime)
+    if (previousAssigneeID) recipients.push(previousAssigneeID)
+
     return {
       kind: 'workGroup',
       ID: work.ID,
       dayID: entry.ID,
       quorlID: work.quorlID,
-      checklistID: (labelID ? label?.checklistID : entry.checklistID) ?? null,
+      checklistID: checklistID ?? null,
       mode: 'alone',
       isForOneDate: true,
-      // If the work is unassigned, the user who answers is its recipient.
-      recipients: [assigneeID ?? (rights.change ? userID : []), previousAssigneeID || []].flat(),
+      recipients,
       isManager: rights.manage,
-      ...(unit.type === 'asset' && { assetID: unit.objID }),
+      assetID: unit.type === 'asset' ? unit.objID : undefined,
       showFollowUp: createFollowUpLoader(db, userID),
       answered(_recipientID, isComplete, time) {
         // Load the current status: if one tap answers several items, the first answer has already started the work.
-        const now = findWork(db, work.ID)!
-        // A photo may take long to upload. If the work has been paused or sent back since, this answer doesn't start it
-        // again.
-        const isIdle = isToDo(now.status) || now.status === 'paused' || (isMissed(now) && !isNextBegun(db, now))
-        const begins = isIdle && time >= (now.since ?? 0) && (rights.set || asLeft !== undefined)
-        if (begins) applyStep(db, now, 'in_progress', userID, { time })
+        const currentWork = findWork(db, work.ID)!
+        const isStarting = mayStart && startsWork(db, currentWork, time)
+        if (isStarting) applyStep(db, currentWork, 'in_progress', userID, { time })
         if (isComplete) return { info: 'checklistCompleted' as const }
-        return begins ? { info: 'taskStateChanged' as const } : {}
+        return isStarting ? { info: 'taskStateChanged' as const } : {}
       },
     }
   },

@@ -3,10 +3,10 @@ import type { Id } from '../../../api/common.ts'
 import type {
   WorkDetailAnswer,
   WorkDetails,
-  WorkEntry,
   WorkLabel,
   WorkStatusChange,
 } from '../../../api/operations/works/records.ts'
+import type { WorkUnit } from '../../../api/operations/works/rooms.ts'
 import { isFinished } from '../../../api/operations/works/steps.ts'
 import type { FastifyInstance } from 'fastify'
 import { readChecklist } from '../../checklists/checklists.ts'
@@ -34,17 +34,19 @@ import {
   labelsOf,
   notesFor,
   createNotesReader,
+  noAnswers,
   readTasks,
   reservationRecord,
   staysOn,
   addMachineLocations,
   unitRecord,
   type EntryRow,
+  type StayRow,
   type WorkLabelRow,
 } from '../works/records.ts'
 import { hasMinibar } from '../minibar/stock.ts'
 import { findUnit, findWork, workRef, followUpOf, type WorkRow } from '../works/rows.ts'
-import { switchableLabels } from '../labels/workLabels.ts'
+import { labelApplies, switchableLabelsOf } from '../labels/workLabels.ts'
 
 /** Seconds until a work can be finished: each routine has a minimum duration. */
 export function timeRemaining(db: Database, { ID, routineID, status }: WorkRow): number {
@@ -53,20 +55,26 @@ export function timeRemaining(db: Database, { ID, routineID, status }: WorkRow):
   const start = db.get<{ time: number | null }>(
     "SELECT max(createTime) AS time FROM workChanges WHERE workID = ? AND newStatus = 'in_progress'",
     ID,
-  )?.time
-  return start ? Math.max(0, start + leastTime - unixNow()) : 0
+  )
+  return start?.time ? Math.max(0, start.time + leastTime - unixNow()) : 0
 }
 
-/** Returns the checklist of a work's entry or of one of its labels, with the answers. */
-function checklistWithAnswers(db: Database, readerID: number, entry: EntryRow, checklistID: number | null) {
+/** Returns the checklist of a work's entry or of one of its labels, with the answers. Empty if there is none. */
+function checklistWithAnswers(
+  db: Database,
+  readerID: number,
+  { ID, workID }: EntryRow,
+  checklistID: number | null,
+): Pick<WorkLabel, 'checklist' | 'clResponses'> {
   const checklist = checklistID ? readChecklist(db, checklistID) : undefined
   if (!checklist?.quests.length) return {}
-  const entryRef = { kind: 'workGroup', ID: entry.workID, dayID: entry.ID }
-  const questIDs = new Set(checklist.quests.map(({ ID }) => ID))
-  const rows = loadAnswers(db, entryRef).filter(({ questID }) => questIDs.has(questID))
+  const entryRef = { kind: 'workGroup', ID: workID, dayID: ID }
+  // The checklists of an entry and of its labels share one list of answers.
+  const questIDs = new Set(checklist.quests.map(quest => quest.ID))
+  const answers = loadAnswers(db, entryRef).filter(({ questID }) => questIDs.has(questID))
   return {
-    checklist: withReplacedMachines(db, checklist, rows),
-    clResponses: toAnswerRecords(db, entryRef, rows, createFollowUpLoader(db, readerID)),
+    checklist: withReplacedMachines(db, checklist, answers),
+    clResponses: toAnswerRecords(db, entryRef, answers, createFollowUpLoader(db, readerID)),
   }
 }
 
@@ -79,64 +87,73 @@ const assetOf = (db: Database, ID: Id) =>
     ) ?? { ID, name: '' },
   )
 
+/** Returns the room or the machine of a work. A machine comes with its location, and with what its readings need. */
+function loadWorkUnit(db: Database, unitID: number): WorkUnit {
+  const workUnit = unitRecord(findUnit(db, unitID)!)
+  if (workUnit.type !== 'asset') return workUnit
+  addMachineLocations(db, new Map([[unitID, workUnit]]))
+  return { ...workUnit, asset: assetOf(db, workUnit.objID) }
+}
+
+/** Returns the parts of a work by condition, with their checklists, labels and notes. */
+function entriesByCondition(
+  db: Database,
+  work: WorkRow,
+  entries: EntryRow[],
+  labels: WorkLabelRow[],
+  stays: StayRow[],
+  readerID: number,
+): WorkDetails['works'] {
+  const notesOf = createNotesReader(db, work.quorlID)
+  const labelsOfHotel = labelsOfQuorl(db, work.quorlID, work.flavour).map(labelRecord)
+
+  const records: WorkDetails['works'] = {}
+  for (const entry of entries) {
+    const { ID, condition, checklistID } = entry
+    const settingID = entry.settingID ?? 0
+    const applicableLabels = labelsOfHotel.filter(label => labelApplies(label, work, condition))
+    const entryLabels = labels.filter(({ entryID }) => entryID === ID)
+    records[condition] = {
+      ID,
+      condition,
+      quorlID: work.quorlID,
+      routineID: work.routineID,
+      fromSetting: settingID,
+      initID: work.unitID,
+      ...checklistWithAnswers(db, readerID, entry, checklistID),
+      workSetting: { labelSettings: applicableLabels.map(label => ({ labelID: label.ID, settingID })) },
+      workLabels: entryLabels.map(label => ({
+        labelID: label.labelID,
+        credits: label.credits,
+        ...checklistWithAnswers(db, readerID, entry, label.checklistID),
+      })),
+      fromUnitStatus: notesFor(condition, work.day, stays, notesOf),
+    }
+  }
+  return records
+}
+
 function detailsOf(db: Database, work: WorkRow, readerID: number): WorkDetails {
   const entries = entriesOf(db, [work.ID])
   const labels = labelsOf(db, entries)
   const stays = staysOn(db, [work.unitID], work.day)
-  const notesOf = createNotesReader(db, work.quorlID)
-  const timezone = timezoneOfQuorl(db, work.quorlID)
+  const statusChanges = db.all<WorkStatusChange>(
+    `SELECT newStatus, createTime, coalesce(userID, 0) AS userID, result FROM workChanges
+     WHERE workID = ? ORDER BY ID DESC`,
+    work.ID,
+  )
   const entryRef = workRef(work)
   const files = poolsOf(db, entryRef).get('') ?? noFiles
-  const unit = unitRecord(findUnit(db, work.unitID)!)
-  if (unit.type === 'asset') addMachineLocations(db, new Map([[work.unitID, unit]]))
-  const labelsOfHotel = labelsOfQuorl(db, work.quorlID, work.flavour).map(labelRecord)
-
-  const entryRecord = (entry: EntryRow): WorkEntry => {
-    const fromUnitStatus = notesFor(entry.condition, work.day, stays, notesOf)
-    const workLabel = ({ labelID, credits, checklistID }: WorkLabelRow): WorkLabel => ({
-      labelID,
-      credits,
-      ...checklistWithAnswers(db, readerID, entry, checklistID),
-    })
-    return {
-      ID: entry.ID,
-      condition: entry.condition,
-      quorlID: work.quorlID,
-      routineID: work.routineID,
-      fromSetting: entry.settingID ?? 0,
-      initID: work.unitID,
-      ...checklistWithAnswers(db, readerID, entry, entry.checklistID),
-      workSetting: {
-        labelSettings: labelsOfHotel
-          .filter(label => switchableLabels.fits(label, work, entry.condition))
-          .map(({ ID }) => ({ labelID: ID, settingID: entry.settingID ?? 0 })),
-      },
-      workLabels: labels.filter(({ entryID }) => entryID === entry.ID).map(workLabel),
-      ...(fromUnitStatus && { fromUnitStatus }),
-    }
-  }
-
   return {
-    ...baseRecord(work, unit.type === 'asset' ? { ...unit, asset: assetOf(db, unit.objID) } : unit),
-    day: toUnixTime({ day: work.day, seconds: 0 }, timezone),
-    ...(work.flavour === 'ppm' && { tasks: [...readTasks(db, [work]).values()] }),
-    works: Object.fromEntries(entries.map(entry => [entry.condition, entryRecord(entry)])),
+    ...baseRecord(work, loadWorkUnit(db, work.unitID)),
+    day: toUnixTime({ day: work.day, seconds: 0 }, timezoneOfQuorl(db, work.quorlID)),
+    tasks: work.flavour === 'ppm' ? [...readTasks(db, [work]).values()] : undefined,
+    works: entriesByCondition(db, work, entries, labels, stays, readerID),
     reassignToID: 0,
-    statusChanges: db
-      .all<WorkStatusChange>(
-        `SELECT newStatus, createTime, coalesce(userID, 0) AS userID, result FROM workChanges
-         WHERE workID = ? ORDER BY ID DESC`,
-        work.ID,
-      )
-      .map(omitNulls),
+    statusChanges: statusChanges.map(omitNulls),
     reservations: Object.fromEntries(stays.map(stay => [stay.ID, reservationRecord(stay)])),
     timeRemaining: timeRemaining(db, work),
-    checklistMeta: checklistMetas(db, entries, labels).get(work.ID) ?? {
-      questCount: 0,
-      done: 0,
-      problem: 0,
-      skipped: 0,
-    },
+    checklistMeta: checklistMetas(db, entries, labels).get(work.ID) ?? noAnswers,
     commentPool: commentPool(db, entryRef, readerID),
     commentCount: commentCount(db, entryRef),
     previousReadTime: findReader(db, entryRef, readerID)?.readTime || false,
@@ -144,6 +161,16 @@ function detailsOf(db: Database, work: WorkRow, readerID: number): WorkDetails {
     attachements: files.attachements.flatMap(file => linkedFile(db, readerID, file)),
   }
 }
+
+/** Returns the codes of the tags on a room or machine. */
+const tagsOn = (db: Database, quorlID: number, { type, objID }: WorkUnit) =>
+  db.all<{ code: string }>(
+    `SELECT code FROM tagObjects JOIN smartTags ON smartTags.ID = tagID
+     WHERE objType = ? AND objID = ? AND quorlID = ?`,
+    type === 'asset' ? 'asset' : 'roomLocation',
+    Number(objID),
+    quorlID,
+  )
 
 /** Route for the details of a work, with those of the works before and after it. */
 export function workDetailRoutes(app: FastifyInstance) {
@@ -160,33 +187,29 @@ export function workDetailRoutes(app: FastifyInstance) {
       },
     },
     (request): WorkDetailAnswer => {
-      const row = openAvailableWork(request, request.body.workID)
+      const { workID, background } = request.body
       const { userID } = sessionOf(request)
+      const row = openAvailableWork(request, workID)
       const rights = workRightsOn(db, row, userID)
+      // Load the details before marking the work as read: they contain when the user read it before.
       const work = detailsOf(db, row, userID)
       const previous = row.previousID ? findWork(db, row.previousID) : undefined
       const followUp = followUpOf(db, row.ID)
-      if (!request.body.background) markEntryRead(db, workRef(row), userID, readTime(request))
+      if (!background) markEntryRead(db, workRef(row), userID, readTime(request))
       return {
         success: true,
         work: {
           ...work,
-          ...(previous && { previousWork: detailsOf(db, previous, userID) }),
-          ...(followUp && { followUpWork: detailsOf(db, followUp, userID) }),
+          previousWork: previous && detailsOf(db, previous, userID),
+          followUpWork: followUp && detailsOf(db, followUp, userID),
           // A finished cleaning can't be reassigned, but the inspection after it can.
           reassignToID: followUp && isFinished(row.status) ? followUp.ID : 0,
         },
-        ...switchableLabels.of(db, row, userID),
+        ...switchableLabelsOf(db, row, userID),
         canChangeStatus: rights.change,
         canSetWorkStatus: rights.set,
         isPerhapsOccupied: isPerhapsOccupied(db, findUnit(db, row.unitID)!),
-        mobileTags: db.all<{ code: string }>(
-          `SELECT code FROM tagObjects JOIN smartTags ON smartTags.ID = tagID
-           WHERE objType = ? AND objID = ? AND quorlID = ?`,
-          work.workUnit.type === 'asset' ? 'asset' : 'roomLocation',
-          Number(work.workUnit.objID),
-          row.quorlID,
-        ),
+        mobileTags: tagsOn(db, row.quorlID, work.workUnit),
         hasMinibar: hasMinibar(db, row.unitID),
         ownRole: findReader(db, workRef(row), userID)?.isObserver ? ['observer'] : [],
       }

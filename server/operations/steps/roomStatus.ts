@@ -8,7 +8,7 @@ import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { planDay } from '../planning/planDay.ts'
 import { distributeWorks } from '../planning/distributeWorks.ts'
-import { changeRoom } from '../works/changeRoom.ts'
+import { changeRoom, type RoomState } from '../works/changeRoom.ts'
 import { invalidatePlans, todayIn } from '../works/days.ts'
 import { resolveWorkNotifications } from '../works/assignWork.ts'
 import { hasSystem } from '../works/pmsInterpreter.ts'
@@ -47,14 +47,17 @@ export function workStatusFor(
 ): WorkStatus | undefined {
   const isInspection = work.routineType === 'inspection'
   switch (room) {
-    case 'dirty':
+    case 'dirty': {
       if (isInspection) return 'waiting'
       // A cleaning in progress continues. Work such as bringing a cot is reopened, because there is more to do now.
-      return isToDo(work.status) || (work.status === 'in_progress' && resultingRoomStatus(work)) ? undefined : 'open'
+      const isCleaningInProgress = work.status === 'in_progress' && resultingRoomStatus(work)
+      return isToDo(work.status) || isCleaningInProgress ? undefined : 'open'
+    }
     case 'pickup':
       return isInspection ? 'waiting' : 'rework'
     case 'clean':
-      return isInspection ? 'open' : hasInspection ? 'inspection_pending' : 'done'
+      if (isInspection) return 'open'
+      return hasInspection ? 'inspection_pending' : 'done'
     case 'inspected':
       return 'done'
     default:
@@ -86,30 +89,33 @@ const isCleanedForNext = (db: Database, unitID: number, day: Day) =>
 
 /** Updates all work in a room that nobody is doing, such as the evening service, after "do not disturb" has changed. */
 export function applyDnd(db: Database, { ID: unitID }: UnitRow, day: Day, isDnd: 0 | 1, time: number) {
-  const [previous, status] = isDnd ? (['open', 'delay'] as const) : (['delay', 'open'] as const)
+  const affectedStatus = isDnd ? 'open' : 'delay'
+  const newStatus = isDnd ? 'delay' : 'open'
   for (const work of worksInRoom(db, unitID, day)) {
-    if (work.status !== previous) continue
-    if (work.since) writeStatus(db, work, status, { time })
+    if (work.status !== affectedStatus) continue
+    if (work.since) writeStatus(db, work, newStatus, { time })
     // Without a history, planning can still delete the work: if the guest leaves, there is no evening service.
-    else db.update('works', work.ID, { status })
+    else db.update('works', work.ID, { status: newStatus })
   }
 }
 
-/** Records that the guest has left, so that the room can be cleaned. */
+/** Records that the guest has left, so that the room can be cleaned. `isEarly`: on an earlier day than planned. */
 export function markRoomVacant(db: Database, unitID: number, day: Day, time: number, isEarly: boolean) {
   const unit = findUnit(db, unitID)!
   db.transaction(() => {
-    const vacant = { frontOfficeStatus: 'vacant', isDnd: 0, lastUse: day } as const
+    const changes: Partial<RoomState> = { frontOfficeStatus: 'vacant', isDnd: 0, lastUse: day }
     // If the guest leaves earlier than expected, today's cleaning was done for this same guest, so the room is dirty
     // again.
     const isDirty = !isClosed(unit) && (isEarly || !isCleanedForNext(db, unitID, day))
-    changeRoom(db, unit, { ...vacant, ...(isDirty && { housekeepingStatus: 'dirty' }) }, time)
-    const waiting = db.all<{ ID: number }>(
+    if (isDirty) changes.housekeepingStatus = 'dirty'
+    changeRoom(db, unit, changes, time)
+
+    const waitingWorks = db.all<{ ID: number }>(
       `SELECT ID FROM works WHERE unitID = ? AND day = ? AND status = 'waiting' AND previousID IS NULL`,
       unitID,
       day,
     )
-    for (const { ID } of waiting) writeStatus(db, findWork(db, ID)!, 'open', { time })
+    for (const { ID } of waitingWorks) writeStatus(db, findWork(db, ID)!, 'open', { time })
     applyDnd(db, unit, day, 0, time)
   })
 }
@@ -127,36 +133,53 @@ export function setRoomStatus(
   const { quorlID } = units[0]!
   const today = todayIn(db, quorlID)
   return db.transaction(() => {
-    const rooms = units.map(unit => {
-      changeRoom(db, unit, {
-        housekeepingStatus: status,
-        // If the front desk had closed the room, it is vacant when it is in service again.
-        ...(isClosed({ housekeepingStatus: unit.frontOfficeStatus }) && { frontOfficeStatus: 'vacant' }),
-      })
+    const workChanges: WorkChange[] = []
+    const unitsWithoutCleaning: UnitRow[] = []
+    for (const unit of units) {
+      const roomChanges: Partial<RoomState> = { housekeepingStatus: status }
+      // If the front desk had closed the room, it is vacant when it is in service again.
+      if (isClosed({ housekeepingStatus: unit.frontOfficeStatus })) roomChanges.frontOfficeStatus = 'vacant'
+      changeRoom(db, unit, roomChanges)
       if (isToClean(status)) recordDirtyTime(db, unit)
+
       const works = roomWorksIn(db, unit, today)
-      return { unit, works, changes: updateWorks(db, works, status, userID) }
-    })
-    const changes = rooms.flatMap(room => room.changes)
-    const worksWhere = (isMeant: (change: WorkChange) => boolean) => changes.filter(isMeant).map(({ work }) => work)
-    // The assignees get their works back, because the room is no longer closed. So resolve the notifications that they
-    // had lost them.
-    for (const { ID } of worksWhere(({ work }) => work.status === 'inactive')) resolveWorkNotifications(db, ID)
-    // Notify the assignees of cleanings that are open again. An inspection that becomes possible needs no notification.
-    const openedWorks = worksWhere(
-      ({ work, next }) => resultingRoomStatus(work) === 'clean' && (next === 'open' || next === 'rework'),
-    )
-    notifyAssignees(db, openedWorks, 'reopen', { userID })
-    // The room was closed, so notify the assignees, who may still be in it.
-    const closedWorks = worksWhere(({ next }) => next === 'inactive')
-    notifyAssignees(db, closedWorks, 'takeOff', { userID })
+      workChanges.push(...updateWorks(db, works, status, userID))
+      if (!works.some(isCleaning)) unitsWithoutCleaning.push(unit)
+    }
+    notifyOfChanges(db, workChanges, userID)
+
     invalidatePlans(db, quorlID)
-    // Plan a cleaning where today's only work is an additional task, such as bringing a cot.
-    const unitsToPlan = rooms.flatMap(({ unit, works }) =>
-      works.some(work => resultingRoomStatus(work) === 'clean') ? [] : unit,
-    )
-    return unitsToPlan.length && isToClean(status) ? planCleaning(db, unitsToPlan, today, status, userID) : []
+    if (!isToClean(status) || !unitsWithoutCleaning.length) return []
+    // In these rooms, today's only work may be an additional task, such as bringing a cot.
+    return planCleaning(db, unitsWithoutCleaning, today, status, userID)
   })
+}
+
+const isCleaning = (work: WorkRow) => resultingRoomStatus(work) === 'clean'
+
+/** Notifies the assignees of these works after a supervisor has changed the status of the rooms. */
+function notifyOfChanges(db: Database, changes: WorkChange[], userID: number) {
+  // The assignees get their works back, because the room is no longer closed. So resolve the notifications that they
+  // had lost them.
+  for (const { work } of changes) {
+    if (work.status === 'inactive') resolveWorkNotifications(db, work.ID)
+  }
+  // Notify the assignees of cleanings that are open again. An inspection that becomes possible needs no notification.
+  const reopened = changes.filter(({ work, next }) => isCleaning(work) && (next === 'open' || next === 'rework'))
+  notifyAssignees(
+    db,
+    reopened.map(({ work }) => work),
+    'reopen',
+    { userID },
+  )
+  // The room was closed, so notify the assignees, who may still be in it.
+  const closed = changes.filter(({ next }) => next === 'inactive')
+  notifyAssignees(
+    db,
+    closed.map(({ work }) => work),
+    'takeOff',
+    { userID },
+  )
 }
 
 const roomWorksIn = (db: Database, { ID }: UnitRow, day: Day) =>
@@ -175,15 +198,19 @@ function updateWorks(
   status: UnitRow['housekeepingStatus'],
   userID: number,
 ): WorkChange[] {
-  return works.flatMap(work => {
-    const next = workStatusFor(work, status, works.length > 1)
-    if (!next || next === work.status) return []
+  const hasInspection = works.length > 1
+  const changes: WorkChange[] = []
+  for (const work of works) {
+    const next = workStatusFor(work, status, hasInspection)
+    if (!next || next === work.status) continue
     // A user who is only bringing a cot hasn't started the cleaning that the room needs now. So delete that start.
-    if (work.status === 'in_progress' && isToClean(status) && !resultingRoomStatus(work))
+    if (work.status === 'in_progress' && isToClean(status) && !resultingRoomStatus(work)) {
       db.run("DELETE FROM workChanges WHERE workID = ? AND newStatus = 'in_progress'", work.ID)
+    }
     writeStatus(db, work, next, { userID })
-    return { work, next }
-  })
+    changes.push({ work, next })
+  }
+  return changes
 }
 
 /**

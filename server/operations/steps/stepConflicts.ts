@@ -125,17 +125,29 @@ export function findWorkAsLeft(
   // Devices offer no "Done" for a paused work, so the user's device didn't know about the pause.
   const isPausedSince = isPaused && (step === 'done' || time < (work.since ?? 0))
   if (mayWork && !isPausedSince) return undefined
-  const lastVisit = isPaused ? findLastVisit(db, work.ID, userID) : undefined
-  if (isPaused ? lastVisit?.userID !== userID : !isToDo(work.status)) return undefined
-  const status = lastVisit?.newStatus ?? work.status
+
+  let { status } = work
+  if (isPaused) {
+    const lastVisit = findLastVisit(db, work.ID, userID)
+    if (lastVisit?.userID !== userID) return undefined
+    status = lastVisit.newStatus
+  } else if (!isToDo(status)) {
+    return undefined
+  }
+
   // Somebody who tapped "Start" less than a minute ago may still be at the door. Then an error tells them that the room
   // was reassigned.
-  if (status !== 'in_progress' && step !== 'done' && time >= unixNow() - secondsPerMinute) return undefined
-  // The user had the work before, or could take it because it was unassigned at the time of the tap.
-  const hadWork =
-    db.get('SELECT 1 FROM workAssignments WHERE workID = ? AND userID = ?', work.ID, userID) ||
-    (!assigneeAt(db, work.ID, time) && workRightsOn(db, { ...work, userID: null }, userID).set)
-  return hadWork ? { userID, status } : undefined
+  const isPerhapsAtDoor = step === 'in_progress' && time >= unixNow() - secondsPerMinute
+  if (isPerhapsAtDoor && status !== 'in_progress') return undefined
+  return hadWork(db, work, userID, time) ? { userID, status } : undefined
+}
+
+/** Whether the user had the work before, or could take it because it was unassigned at the time of the tap. */
+function hadWork(db: Database, work: WorkRow, userID: number, time: number): boolean {
+  const assignment = db.get('SELECT 1 FROM workAssignments WHERE workID = ? AND userID = ?', work.ID, userID)
+  if (assignment) return true
+  if (assigneeAt(db, work.ID, time)) return false
+  return workRightsOn(db, { ...work, userID: null }, userID).set
 }
 
 /** Whether the user can take this step, whatever buttons their hotel shows. */
@@ -156,7 +168,8 @@ function canTakeStep(
     isDnd: false,
     isOfOtherDay: hasDayEnded(tapped, day) || isFutureDay(tapped, today),
   }
-  return [...availableSteps(conditions), ...availableSteps({ ...conditions, hidesStart: true })].includes(step)
+  const hasButton = (hidesStart: boolean) => availableSteps({ ...conditions, hidesStart }).includes(step)
+  return hasButton(false) || hasButton(true)
 }
 
 /** Returns the statuses of the work, of the works before and after it, and of the room after a step. */
@@ -185,22 +198,22 @@ export function decideOnStep(attempt: StepAttempt, stored: StoredState, asLeft?:
   const alreadyApplied = step === 'in_progress' ? 'onlyCorrectStart' : 'ignore'
 
   // The room is already finished: by the user, who has tapped twice, or by others for them, perhaps even before the user.
-  const isBehind =
-    step === 'done' ||
-    step === 'paused' ||
-    (step !== 'open' && step !== 'rework' && time < (lastVisit?.createTime ?? 0))
-  if (isFinished(status) && assigneeID === userID && isBehind) return alreadyApplied
+  const endsWork = step === 'done' || step === 'paused'
+  const reopensWork = step === 'open' || step === 'rework'
+  const isOutdated = !reopensWork && time < (lastVisit?.createTime ?? 0)
+  if (isFinished(status) && assigneeID === userID && (endsWork || isOutdated)) return alreadyApplied
 
   // The last visit no longer matters if the room was inspected since, or if the work before this one is done again.
-  const isPast =
-    (status === 'waiting' && work.previousID !== null) || (status === 'done' && lastVisit?.newStatus !== 'done')
-  const visit = isPast ? undefined : lastVisit
+  const isPreviousRepeated = status === 'waiting' && work.previousID !== null
+  const isInspectedSince = status === 'done' && lastVisit?.newStatus !== 'done'
+  const visit = isPreviousRepeated || isInspectedSince ? undefined : lastVisit
   const isOwnVisit = visit?.userID === userID
   const isLater = visit !== undefined && visit.createTime > time
 
   // The step isn't possible any more, or the user has tapped it twice.
   if (!canTakeStep(attempt, stored, asLeft)) {
-    return isOwnVisit && outcomeOf(step, stored).status === status ? alreadyApplied : 'reject'
+    const isTappedTwice = isOwnVisit && outcomeOf(step, stored).status === status
+    return isTappedTwice ? alreadyApplied : 'reject'
   }
 
   // The room has become dirty again since the user cleaned it.
@@ -212,10 +225,14 @@ export function decideOnStep(attempt: StepAttempt, stored: StoredState, asLeft?:
   if (isOwnVisit && (visit.newStatus === 'in_progress' || visit.createTime <= time + secondsPerMinute)) return 'apply'
 
   // Otherwise, the step only counts if the user knew what others had done.
-  const hasSeen =
-    !seen || [status, visit?.newStatus ?? status].some(candidate => progressOf(candidate) === progressOf(seen))
-  return hasSeen && !isLater ? 'apply' : 'reject'
+  if (isLater) return 'reject'
+  if (!seen) return 'apply'
+  const possiblySeen = [status, visit?.newStatus ?? status].map(progressOf)
+  return possiblySeen.includes(progressOf(seen)) ? 'apply' : 'reject'
 }
 
 /** Reduces the status of a work to "open", "in_progress", or one of the finished statuses. */
-const progressOf = (status: WorkStatus) => (isFinished(status) ? status : isStarted(status) ? 'in_progress' : 'open')
+function progressOf(status: WorkStatus): WorkStatus {
+  if (isFinished(status)) return status
+  return isStarted(status) ? 'in_progress' : 'open'
+}

@@ -7,12 +7,14 @@ import { excerpt } from '../../entries/richText.ts'
 export const isReassignableSql = "status IN ('open', 'waiting', 'delay', 'rework', 'failed', 'paused')"
 
 /** Returns the user to whom a work was assigned at that time. */
-export const assigneeAt = (db: Database, workID: number, time: number): number | undefined =>
-  db.get<{ userID: number | null }>(
+export function assigneeAt(db: Database, workID: number, time: number): number | undefined {
+  const assignment = db.get<{ userID: number | null }>(
     'SELECT userID FROM workAssignments WHERE workID = ? AND createTime <= ? ORDER BY ID DESC LIMIT 1',
     workID,
     time,
-  )?.userID ?? undefined
+  )
+  return assignment?.userID ?? undefined
+}
 
 interface SharedNotification {
   ID: number
@@ -84,7 +86,8 @@ function keepUnassignedNotification(db: Database, workID: number) {
     'SELECT userID, createTime FROM workAssignments WHERE workID = ? ORDER BY ID DESC LIMIT 2',
     workID,
   )
-  if (lastAssignment?.userID !== null || !previousAssignment) return
+  const isUnassigned = lastAssignment?.userID === null
+  if (!isUnassigned || !previousAssignment) return
   const otherWorks = db.all<NamedWork>(
     `SELECT works.ID, name FROM works AS given JOIN works USING (quorlID, flavour, day)
        JOIN workAssignments AS taken ON taken.workID = works.ID JOIN workUnits ON workUnits.ID = works.unitID
@@ -110,9 +113,14 @@ function keepUnassignedNotification(db: Database, workID: number) {
   if (notifications.length) invalidateNotifications(db, JSON.stringify(notifications.map(({ userID }) => userID)))
 }
 
-const namesOf = (works: NamedWork[]) =>
-  works.length > 1 ? excerpt([...new Set(works.map(({ name }) => name))].join(', ')) : ''
+/** Returns the names of all rooms for a notification that several works share. The notification opens the first one. */
+function namesOf(works: NamedWork[]): string {
+  if (works.length <= 1) return ''
+  const names = new Set(works.map(({ name }) => name))
+  return excerpt([...names].join(', '))
+}
 
+/** Limits a notification about several works to these. If there are none, the notification is ended afterwards. */
 function limitNotificationTo(db: Database, { ID, userID }: SharedNotification, works: NamedWork[]) {
   if (works.length) db.update('notifications', ID, { entryID: works[0]!.ID, text: namesOf(works) })
   invalidateNotifications(db, JSON.stringify([userID]))

@@ -3,7 +3,8 @@ import { unixNow } from '../../core/time/time.ts'
 import { invalidateTotals } from './quorlDays.ts'
 import type { UnitRow } from './rows.ts'
 
-type RoomState = Pick<UnitRow, 'housekeepingStatus' | 'frontOfficeStatus' | 'isDnd' | 'lastUse' | 'beforeNight'>
+/** The state of a room that users and the front desk change. */
+export type RoomState = Pick<UnitRow, 'housekeepingStatus' | 'frontOfficeStatus' | 'isDnd' | 'lastUse' | 'beforeNight'>
 
 /** Events in the history of a room. Each is recorded when its condition becomes true. */
 const events: [name: string, isTrue: (room: RoomState) => boolean][] = [

@@ -11,8 +11,11 @@ import { findUnit, workRef, type WorkRow } from './rows.ts'
 const entryOf = (work: WorkRow) => ({ ...workRef(work), quorlID: work.quorlID })
 
 /** Returns the names of all rooms for a notification that several works share. The notification opens the first one. */
-const namesOf = (db: Database, works: WorkRow[]) =>
-  works.length > 1 ? excerpt([...new Set(works.map(({ unitID }) => findUnit(db, unitID)!.name))].join(', ')) : ''
+function namesOf(db: Database, works: WorkRow[]): string {
+  if (works.length <= 1) return ''
+  const names = new Set(works.map(({ unitID }) => findUnit(db, unitID)!.name))
+  return excerpt([...names].join(', '))
+}
 
 /**
  * Users to notify about unassigned works in a hotel: those who may assign them, are present, and also do or
@@ -20,23 +23,27 @@ const namesOf = (db: Database, works: WorkRow[]) =>
  * absent, they are notified anyway.
  */
 export function presentManagers(db: Database, quorlID: number, flavour: Flavour): number[] {
-  const managers = db
-    .all<{ userID: number; isHelper: 0 | 1; isThere: 0 | 1 }>(
-      `SELECT userID, NOT EXISTS (
-         SELECT 1 FROM absences WHERE absences.userID = memberships.userID AND ?3 BETWEEN startTime AND endTime) AS isThere,
-         EXISTS (
-         SELECT 1 FROM routineHelpers AS helpers JOIN routines ON routines.ID = routineID
-         WHERE helpers.userID = memberships.userID AND routines.quorlID = ?1 AND flavour = ?2) AS isHelper
-       FROM memberships WHERE quorlID = ?1 AND isActivated != '0'`,
-      quorlID,
-      flavour,
-      unixNow(),
-    )
+  const members = db.all<{ userID: number; isHelper: 0 | 1; isPresent: 0 | 1 }>(
+    `SELECT userID, NOT EXISTS (
+       SELECT 1 FROM absences WHERE absences.userID = memberships.userID AND ?3 BETWEEN startTime AND endTime) AS isPresent,
+       EXISTS (
+       SELECT 1 FROM routineHelpers AS helpers JOIN routines ON routines.ID = routineID
+       WHERE helpers.userID = memberships.userID AND routines.quorlID = ?1 AND flavour = ?2) AS isHelper
+     FROM memberships WHERE quorlID = ?1 AND isActivated != '0'`,
+    quorlID,
+    flavour,
+    unixNow(),
+  )
+  const managers = members
     .map(member => ({ ...member, ...workAccessIn(db, member.userID, quorlID, flavour) }))
     .filter(({ manage }) => manage)
-  const present = managers.filter(({ isThere }) => isThere)
-  const regularManagers = present.filter(({ administrate, isHelper }) => administrate || isHelper)
-  return [regularManagers, present, managers].find(candidates => candidates.length)?.map(({ userID }) => userID) ?? []
+  const managersHere = managers.filter(({ isPresent }) => isPresent)
+  const regularManagers = managersHere.filter(({ administrate, isHelper }) => administrate || isHelper)
+
+  let recipients = managers
+  if (regularManagers.length) recipients = regularManagers
+  else if (managersHere.length) recipients = managersHere
+  return recipients.map(({ userID }) => userID)
 }
 
 interface Actor {
@@ -59,7 +66,7 @@ function requestActionOn(
 export const notifyNewAssignee = (db: Database, works: WorkRow[], userID: number, actor: Actor) =>
   requestActionOn(db, works, 'assign', [userID], actor)
 
-/** Notifies the managers that these works are unassigned. */
+/** Notifies the managers that these works are unassigned, except for the previous assignees. */
 export function notifyUnassigned(
   db: Database,
   works: WorkRow[],
@@ -69,13 +76,8 @@ export function notifyUnassigned(
   const [first] = works
   if (!first) return
   const managers = presentManagers(db, first.quorlID, first.flavour)
-  requestActionOn(
-    db,
-    works,
-    'cancel',
-    managers.filter(ID => !previousAssignees.includes(ID)),
-    actor,
-  )
+  const recipients = managers.filter(ID => !previousAssignees.includes(ID))
+  requestActionOn(db, works, 'cancel', recipients, actor)
 }
 
 /**
@@ -110,10 +112,7 @@ export function notifyStep(
     "SELECT userID FROM entryReaders WHERE kind = 'workGroup' AND entryID = ? AND isObserver = 1",
     work.ID,
   )
+  const otherObservers = observers.map(observer => observer.userID).filter(ID => ID !== askedUserID)
   if (askedUserID) requestAction(db, activity, [askedUserID])
-  notify(
-    db,
-    activity,
-    observers.flatMap(observer => (observer.userID === askedUserID ? [] : observer.userID)),
-  )
+  notify(db, activity, otherObservers)
 }

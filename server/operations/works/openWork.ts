@@ -13,7 +13,7 @@ export function workRightsOn(db: Database, work: WorkRow, userID: number): WorkR
   const reach = workAccessIn(db, userID, work.quorlID, work.flavour)
   // Users who no longer have a room, because it was just reassigned, may still see what happens there. An unassigned
   // inspection is open to all internal users, and so is the cleaning before it.
-  const part = db.get(
+  const involvement = db.get(
     `SELECT 1 FROM works WHERE userID = ?1 AND (ID = ?2 OR previousID = ?3)
      UNION ALL SELECT 1 FROM works WHERE previousID = ?3 AND userID IS NULL AND status != 'waiting' AND ?4
      UNION ALL SELECT 1 FROM workAssignments WHERE workID = ?3 AND userID = ?1`,
@@ -25,7 +25,7 @@ export function workRightsOn(db: Database, work: WorkRow, userID: number): WorkR
   return workRights({
     reach,
     isAssignee: work.userID === userID,
-    isInvolved: Boolean(part),
+    isInvolved: involvement !== undefined,
     isUnassigned: !work.userID,
   })
 }
@@ -53,15 +53,15 @@ export function openAvailableWork(request: RequestContext, ID: Id, time = unixNo
   const { db } = request.server
   const { userID } = sessionOf(request)
   const work = findWork(db, Number(ID))
-  if (work?.userID && !workRightsOn(db, work, userID).read) {
-    const { own, isInternal } = workAccessIn(db, userID, work.quorlID, work.flavour)
-    if (own && isInternal) {
-      if (assigneeAt(db, work.ID, time)) throw new HttpError(409, 'Somebody else has taken this already')
-      requireQuorl(request, work.quorlID)
-      return work
-    }
-  }
-  return openWork(request, ID)
+  const isReadable = !work?.userID || workRightsOn(db, work, userID).read
+  if (isReadable) return openWork(request, ID)
+
+  // Only users who may take unassigned works had this one in their list.
+  const { own, isInternal } = workAccessIn(db, userID, work.quorlID, work.flavour)
+  if (!own || !isInternal) return openWork(request, ID)
+  if (assigneeAt(db, work.ID, time)) throw new HttpError(409, 'Somebody else has taken this already')
+  requireQuorl(request, work.quorlID)
+  return work
 }
 
 /** JSON schema for one or several IDs of works or rooms. */

@@ -31,23 +31,29 @@ export function pmsInterpreter(db: Database, quorlID: number) {
     quorlID,
   )
   const fields = rows.filter(({ fieldID }) => fieldID === null)
-  const labels = new Map(
-    rows.flatMap(({ fieldID, externalObjID, objID }) =>
-      fieldID && objID ? [[`${fieldID} ${externalObjID}`, objID] as const] : [],
-    ),
-  )
+  const labelFields = fields.filter(({ objType }) => objType === 'qvLabelField')
+  const noteFields = fields.filter(({ objType }) => objType === 'qvNote')
+  /** The label IDs that represent values of fields, by field ID and value. */
+  const labelIDs = new Map<string, number>()
+  for (const { fieldID, externalObjID, objID } of rows) {
+    if (fieldID && objID) labelIDs.set(`${fieldID} ${externalObjID}`, objID)
+  }
   return {
     labelsOf: (pmsFields: PmsFields): number[] =>
-      fields.flatMap(({ ID, objType, externalObjID }) => {
-        const label = objType === 'qvLabelField' && labels.get(`${ID} ${pmsFields[externalObjID]}`)
-        return label ? [label] : []
-      }),
+      labelFields
+        .map(({ ID, externalObjID }) => labelIDs.get(`${ID} ${pmsFields[externalObjID]}`))
+        .filter(labelID => labelID !== undefined),
     notesOf: (pmsFields: PmsFields): string[] =>
-      fields.flatMap(({ objType, externalObjID, meta }) => {
-        const text = pmsFields[externalObjID]
-        if (objType !== 'qvNote' || !text) return []
-        const { activateFilter, textFilter = [] } = JSON.parse(meta) as NonNullable<PmsFieldItem['meta']>
-        return !hasValue(activateFilter) || !textFilter.length || containsAny(text, textFilter) ? [text] : []
-      }),
+      noteFields
+        .filter(field => isNote(field, pmsFields[field.externalObjID]))
+        .map(({ externalObjID }) => pmsFields[externalObjID]!),
   }
+}
+
+/** Whether staff should see this text. The hotel can limit a field to texts that contain certain phrases. */
+function isNote({ meta }: FieldRow, text?: string): boolean {
+  if (!text) return false
+  const { activateFilter, textFilter = [] } = JSON.parse(meta) as NonNullable<PmsFieldItem['meta']>
+  const isFiltered = hasValue(activateFilter) && textFilter.length > 0
+  return !isFiltered || containsAny(text, textFilter)
 }

@@ -18,11 +18,16 @@ const countColumns = [
   'previousToInspect',
 ] as const
 
+/** SQL for the counts of works of one type, in the order of `countColumns`. */
 const countsSql = (type: string) =>
   ['checkout', 'stay', 'previous'].map(reason => `count(*) FILTER (WHERE type = '${type}' AND reason = '${reason}')`)
 
+const countColumnsSql = [...countsSql('housekeeping'), ...countsSql('inspection')]
+  .map((countSql, index) => `${countSql} AS ${countColumns[index]}`)
+  .join()
+
 const plannedCountsSql = `
-  SELECT ${[...countsSql('housekeeping'), ...countsSql('inspection')].map((count, at) => `${count} AS ${countColumns[at]}`).join()}
+  SELECT ${countColumnsSql}
   FROM (
     SELECT type, CASE
         WHEN conditions LIKE '%checkout%' THEN iif(flags LIKE '%hasDeparture%', 'checkout', 'previous')

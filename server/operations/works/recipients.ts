@@ -19,19 +19,18 @@ function recipientKeys(db: Database, { roomTypeID, quorlID }: Pick<WorkRow, 'roo
 /** Returns the active users who can get this maintenance work, including the members of groups. */
 export function possibleRecipients(db: Database, work: WorkRow): number[] {
   const keys = recipientKeys(db, work)
-  const IDs = (kind: string) =>
-    JSON.stringify(keys.flatMap(key => (key.startsWith(`${kind}_`) ? [Number(key.slice(2))] : [])))
-  return db
-    .all<{ userID: number }>(
-      `SELECT userID FROM memberships
-       WHERE quorlID = ?1 AND isActivated != '0' AND (userID IN (SELECT value FROM json_each(?2))
-         OR userID IN (SELECT userID FROM groupMembers WHERE groupID IN (SELECT value FROM json_each(?3))))
-       ORDER BY userID`,
-      work.quorlID,
-      IDs('u'),
-      IDs('g'),
-    )
-    .map(({ userID }) => userID)
+  const idsWith = (prefix: 'u_' | 'g_') =>
+    keys.filter(key => key.startsWith(prefix)).map(key => Number(key.slice(prefix.length)))
+  const recipients = db.all<{ userID: number }>(
+    `SELECT userID FROM memberships
+     WHERE quorlID = ?1 AND isActivated != '0' AND (userID IN (SELECT value FROM json_each(?2))
+       OR userID IN (SELECT userID FROM groupMembers WHERE groupID IN (SELECT value FROM json_each(?3))))
+     ORDER BY userID`,
+    work.quorlID,
+    JSON.stringify(idsWith('u_')),
+    JSON.stringify(idsWith('g_')),
+  )
+  return recipients.map(({ userID }) => userID)
 }
 
 /**
@@ -42,8 +41,8 @@ export function acceptanceCheck(db: Database) {
   const recipientsByType = new Map<number, number[]>()
   return (work: WorkRow, userID: number): boolean => {
     if (!hasValue(basicSettingsOf(db, work.quorlID, 'ppm').preAssignment)) return true
-    let recipients = recipientsByType.get(work.roomTypeID)
-    if (!recipients) recipientsByType.set(work.roomTypeID, (recipients = possibleRecipients(db, work)))
+    const recipients = recipientsByType.get(work.roomTypeID) ?? possibleRecipients(db, work)
+    recipientsByType.set(work.roomTypeID, recipients)
     return !recipients.length || recipients.includes(userID)
   }
 }

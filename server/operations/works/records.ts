@@ -1,9 +1,9 @@
 import type { ChecklistMeta } from '../../../api/tasks/checklists.ts'
 import { formatDay, type Day } from '../../../api/time/days.ts'
-import type { WorkFlag, WorkGroup, WorkLabel, WorkTask } from '../../../api/operations/works/records.ts'
+import type { WorkFlag, WorkGroup, WorkTask } from '../../../api/operations/works/records.ts'
 import type { Condition, Reservation, UnitNotes, WorkUnit } from '../../../api/operations/works/rooms.ts'
 import { progressOf } from '../../checklists/responses.ts'
-import { omitNulls, type Database } from '../../core/data/database.ts'
+import type { Database } from '../../core/data/database.ts'
 import { pmsInterpreter } from './pmsInterpreter.ts'
 import { readUnits, type UnitRow, type WorkRow } from './rows.ts'
 
@@ -29,12 +29,17 @@ export const unitRecord = (unit: UnitRow): WorkUnit => ({
   activationStatus: unit.isActive ? 'activated' : 'deactivated',
   housekeepingStatus: unit.housekeepingStatus,
   frontOfficeStatus: unit.frontOfficeStatus,
-  roomStatus: [
-    ...(unit.isDnd ? ['dnd'] : []),
-    ...(unit.frontOfficeStatus === 'occupied' ? ['occupied'] : []),
-    ...(unit.isShared ? ['is_shared'] : []),
-  ].join(),
+  roomStatus: roomStatusOf(unit),
 })
+
+/** Returns what staff have to know before they enter a room, such as "dnd,occupied". */
+function roomStatusOf({ isDnd, frontOfficeStatus, isShared }: UnitRow): string {
+  const flags: string[] = []
+  if (isDnd) flags.push('dnd')
+  if (frontOfficeStatus === 'occupied') flags.push('occupied')
+  if (isShared) flags.push('is_shared')
+  return flags.join()
+}
 
 export interface EntryRow {
   ID: number
@@ -101,58 +106,72 @@ export const reservationRecord = ({ ID, arrival, departure, adults, children, ba
 export const findArrivingStay = (stays: StayRow[], day: Day): StayRow | undefined =>
   stays.find(({ arrival, departure }) => arrival === day && departure > day)
 
-/** The front desk's notes about the guest that a condition refers to. */
-export function notesFor(condition: Condition, day: Day, stays: StayRow[], notesOf: (stay: StayRow) => string[]) {
-  const stay =
-    condition === 'checkin'
-      ? findArrivingStay(stays, day)
-      : condition === 'stay'
-        ? stays.find(({ arrival, departure }) => arrival < day && departure > day)
-        : undefined
+/** Returns the guest whom a condition is about. A departure has none, since nobody prepares the room for this guest. */
+function findStayFor(condition: Condition, stays: StayRow[], day: Day): StayRow | undefined {
+  if (condition === 'checkin') return findArrivingStay(stays, day)
+  if (condition === 'stay') return stays.find(({ arrival, departure }) => arrival < day && departure > day)
+  return undefined
+}
+
+/** Returns the front desk's notes about the guest whom a condition is about. Undefined if there are none. */
+export function notesFor(
+  condition: Condition,
+  day: Day,
+  stays: StayRow[],
+  notesOf: (stay: StayRow) => string[],
+): UnitNotes | undefined {
+  const stay = findStayFor(condition, stays, day)
   if (!stay) return undefined
   const { traces, guestNotes } = stay
-  const notes: UnitNotes = {
-    custom: { ...(traces && { text: traces }), ...(guestNotes && { guestNotes }) },
-    notes: notesOf(stay),
-  }
-  return traces || guestNotes || notes.notes.length ? notes : undefined
+  const notes = notesOf(stay)
+  if (!traces && !guestNotes && !notes.length) return undefined
+  return { custom: { text: traces || undefined, guestNotes: guestNotes || undefined }, notes }
 }
 
-export const createNotesReader = (db: Database, quorlID: number) => {
+/** Returns a function that reads the notes in the fields of a stay, as the hotel has configured them. */
+export function createNotesReader(db: Database, quorlID: number) {
   const { notesOf } = pmsInterpreter(db, quorlID)
-  return (stay: StayRow) => notesOf(JSON.parse(stay.fields))
+  return (stay: StayRow): string[] => notesOf(JSON.parse(stay.fields))
 }
 
-/** The progress of the checklists, by work ID. */
+export const noAnswers: Readonly<ChecklistMeta> = { questCount: 0, done: 0, problem: 0, skipped: 0 }
+
+/** Returns the progress of the checklists, by work ID. */
 export function checklistMetas(db: Database, entries: EntryRow[], labels: WorkLabelRow[]): Map<number, ChecklistMeta> {
-  const workOf = new Map(entries.map(({ ID, workID }) => [ID, workID]))
-  const lists = [
-    ...entries.map(({ workID, checklistID }) => ({ workID, checklistID })),
-    ...labels.map(({ entryID, checklistID }) => ({ workID: workOf.get(entryID)!, checklistID })),
-  ].filter(({ checklistID }) => checklistID)
-  const counts = new Map(
-    db
-      .all<{ ID: number; questCount: number }>(
-        'SELECT ID, questCount FROM checklists WHERE ID IN (SELECT value FROM json_each(?))',
-        JSON.stringify([...new Set(lists.map(({ checklistID }) => checklistID))]),
-      )
-      .map(({ ID, questCount }) => [ID, questCount]),
-  )
   const metas = new Map<number, ChecklistMeta>()
-  const metaOf = (workID: number) => {
-    let meta = metas.get(workID)
-    if (!meta) metas.set(workID, (meta = { questCount: 0, done: 0, problem: 0, skipped: 0 }))
+  function metaOf(workID: number): ChecklistMeta {
+    const meta = metas.get(workID) ?? { ...noAnswers }
+    metas.set(workID, meta)
     return meta
   }
-  for (const { workID, checklistID } of lists) metaOf(workID).questCount += counts.get(checklistID!) ?? 0
+
+  // Each label can add another checklist to an entry.
+  const workIDs = new Map(entries.map(({ ID, workID }) => [ID, workID]))
+  const labelChecklists = labels.map(({ entryID, checklistID }) => ({ workID: workIDs.get(entryID)!, checklistID }))
+  const checklists = [...entries, ...labelChecklists].filter(({ checklistID }) => checklistID)
+  const questCounts = readQuestCounts(db, new Set(checklists.map(({ checklistID }) => checklistID!)))
+  for (const { workID, checklistID } of checklists) {
+    metaOf(workID).questCount += questCounts.get(checklistID!) ?? 0
+  }
+
   const entryRefs = entries.map(({ ID, workID }) => ({ ID: workID, dayID: ID }))
-  for (const [workKey, answers] of progressOf(db, 'workGroup', entryRefs)) {
-    const meta = metaOf(Number(workKey.split(' ')[0]))
+  for (const [entryKey, answers] of progressOf(db, 'workGroup', entryRefs)) {
+    // The keys are "workID entryID".
+    const meta = metaOf(Number(entryKey.split(' ')[0]))
     for (const { state, count } of answers) {
       if (state === 'done' || state === 'problem' || state === 'skipped') meta[state] += count
     }
   }
   return metas
+}
+
+/** Returns the number of items in each checklist. */
+function readQuestCounts(db: Database, checklistIDs: Set<number>): Map<number, number> {
+  const rows = db.all<{ ID: number; questCount: number }>(
+    'SELECT ID, questCount FROM checklists WHERE ID IN (SELECT value FROM json_each(?))',
+    listOf([...checklistIDs]),
+  )
+  return new Map(rows.map(({ ID, questCount }) => [ID, questCount]))
 }
 
 /** Returns the number of items in all checklists of a work. */
@@ -162,62 +181,58 @@ export function checkpointsOf(db: Database, work: WorkRow): number {
   return checklistMetas(db, entries, labels).get(work.ID)?.questCount ?? 0
 }
 
-const noAnswers: ChecklistMeta = { questCount: 0, done: 0, problem: 0, skipped: 0 }
-
 /** Returns works in the format that the API uses for lists. */
 export function workRecords(db: Database, rows: WorkRow[]): WorkGroup[] {
-  const [first] = rows
-  if (!first) return []
-  const IDs = rows.map(({ ID }) => ID)
-  const entries = entriesOf(db, IDs)
+  if (!rows.length) return []
+  const workIDs = rows.map(({ ID }) => ID)
+  const entries = entriesOf(db, workIDs)
   const labels = labelsOf(db, entries)
-  const units = new Map(
-    readUnits(
-      db,
-      rows.map(({ unitID }) => unitID),
-    ).map(unit => [unit.ID, unitRecord(unit)]),
+  const unitRows = readUnits(
+    db,
+    rows.map(({ unitID }) => unitID),
   )
-  if (first.flavour === 'ppm') addMachineLocations(db, units)
-  const days = [...new Set(rows.map(({ day }) => day))]
-  const stays = Map.groupBy(
-    days.flatMap(day => staysOn(db, [...units.keys()], day)),
-    ({ unitID }) => unitID,
-  )
+  const units = new Map(unitRows.map(unit => [unit.ID, unitRecord(unit)]))
+  if (rows[0]!.flavour === 'ppm') addMachineLocations(db, units)
+  const days = new Set(rows.map(({ day }) => day))
+  const stays = [...days].flatMap(day => staysOn(db, [...units.keys()], day))
   const tasks = readTasks(db, rows)
   const metas = checklistMetas(db, entries, labels)
-  const comments = new Map(
-    db
-      .all<{ ID: number; count: number }>(
-        `SELECT entryID AS ID, count(*) AS count FROM commentThreads JOIN comments ON threadID = commentThreads.ID
-         WHERE kind = 'workGroup' AND entryID IN (SELECT value FROM json_each(?)) GROUP BY entryID`,
-        listOf(IDs),
-      )
-      .map(({ ID, count }) => [ID, count]),
-  )
-  const notes = new Map([...new Set(rows.map(({ quorlID }) => quorlID))].map(ID => [ID, createNotesReader(db, ID)]))
+  const commentCounts = readCommentCounts(db, workIDs)
+  const quorlIDs = new Set(rows.map(({ quorlID }) => quorlID))
+  const notesReaders = new Map([...quorlIDs].map(quorlID => [quorlID, createNotesReader(db, quorlID)]))
+
   const entriesByWork = Map.groupBy(entries, ({ workID }) => workID)
   const labelsByEntry = Map.groupBy(labels, ({ entryID }) => entryID)
-
+  const staysByUnit = Map.groupBy(stays, ({ unitID }) => unitID)
   return rows.map(row => {
-    const workEntries = entriesByWork.get(row.ID) ?? []
-    const roomStays = stays.get(row.unitID) ?? []
+    const unitStays = staysByUnit.get(row.unitID) ?? []
+    const notesOf = notesReaders.get(row.quorlID)!
+    const works: WorkGroup['works'] = {}
+    for (const { ID, condition } of entriesByWork.get(row.ID) ?? []) {
+      const entryLabels = labelsByEntry.get(ID) ?? []
+      works[condition] = {
+        condition,
+        workLabels: entryLabels.map(({ labelID, credits }) => ({ labelID, credits })),
+        fromUnitStatus: notesFor(condition, row.day, unitStays, notesOf),
+      }
+    }
     return {
       ...baseRecord(row, units.get(row.unitID)!),
       checklistMeta: metas.get(row.ID) ?? noAnswers,
-      commentCount: comments.get(row.ID) ?? 0,
-      ...(row.flavour === 'ppm' && { tasks: [tasks.get(row.roomTypeID)!] }),
-      works: Object.fromEntries(
-        workEntries.map(({ ID, condition }) => {
-          const fromUnitStatus = notesFor(condition, row.day, roomStays, notes.get(row.quorlID)!)
-          const workLabels = (labelsByEntry.get(ID) ?? []).map(({ labelID, credits }): WorkLabel => ({
-            labelID,
-            credits,
-          }))
-          return [condition, { condition, workLabels, ...(fromUnitStatus && { fromUnitStatus }) }]
-        }),
-      ),
+      commentCount: commentCounts.get(row.ID) ?? 0,
+      tasks: row.flavour === 'ppm' ? [tasks.get(row.roomTypeID)!] : undefined,
+      works,
     }
   })
+}
+
+function readCommentCounts(db: Database, workIDs: number[]): Map<number, number> {
+  const rows = db.all<{ ID: number; count: number }>(
+    `SELECT entryID AS ID, count(*) AS count FROM commentThreads JOIN comments ON threadID = commentThreads.ID
+     WHERE kind = 'workGroup' AND entryID IN (SELECT value FROM json_each(?)) GROUP BY entryID`,
+    listOf(workIDs),
+  )
+  return new Map(rows.map(({ ID, count }) => [ID, count]))
 }
 
 /** Adds the locations of the machines to their work units. */
@@ -230,44 +245,43 @@ export function addMachineLocations(db: Database, units: Map<number, WorkUnit>) 
   for (const { unitID, locationID } of rows) units.get(unitID)!.locationID = locationID
 }
 
-/** The day on which overdue maintenance was due. */
-export const dueSince = ({ planned, day }: Pick<WorkRow, 'planned' | 'day'>) =>
-  planned !== null && planned < day ? { dueSince: dayText(planned) } : {}
+/** Returns the day on which maintenance was due, if it is overdue. */
+export const dueSince = ({ planned, day }: Pick<WorkRow, 'planned' | 'day'>): string | undefined =>
+  planned !== null && planned < day ? dayText(planned) : undefined
 
-/** The fields that a work has in lists as well as in its details. */
-export const baseRecord = (row: WorkRow, workUnit: WorkUnit) => ({
-  ID: row.ID,
-  quorlID: row.quorlID,
-  userID: row.userID ?? 0,
-  routineID: row.routineID,
-  routineType: row.routineType,
-  workStatus: row.status,
-  date: dayText(row.day),
-  ...dueSince(row),
-  flags: splitWords<WorkFlag>(row.flags),
-  conditions: conditionsOf(row),
-  unitID: row.unitID,
-  workUnit,
-  previousWorkID: row.previousID ?? 0,
-  ...(row.routineType === 'housekeeping' &&
-    !row.isFollowed &&
-    workUnit.housekeepingStatus !== 'inspected' && { isUninspected: true as const }),
-  credits: row.credits,
-  ...omitNulls({
-    eta: row.eta as number | undefined,
-    etd: row.etd as number | undefined,
-    priority: row.priority as number | undefined,
-    since: row.since as number | undefined,
-  }),
-})
+/** Returns the fields that a work has in lists as well as in its details. */
+export function baseRecord(row: WorkRow, workUnit: WorkUnit) {
+  const isUninspected =
+    row.routineType === 'housekeeping' && !row.isFollowed && workUnit.housekeepingStatus !== 'inspected'
+  return {
+    ID: row.ID,
+    quorlID: row.quorlID,
+    userID: row.userID ?? 0,
+    routineID: row.routineID,
+    routineType: row.routineType,
+    workStatus: row.status,
+    date: dayText(row.day),
+    dueSince: dueSince(row),
+    flags: splitWords<WorkFlag>(row.flags),
+    conditions: conditionsOf(row),
+    unitID: row.unitID,
+    workUnit,
+    previousWorkID: row.previousID ?? 0,
+    isUninspected: isUninspected ? (true as const) : undefined,
+    credits: row.credits,
+    eta: row.eta ?? undefined,
+    etd: row.etd ?? undefined,
+    priority: row.priority ?? undefined,
+    since: row.since ?? undefined,
+  }
+}
 
 /** Returns the maintenance tasks of these works, by ID. */
-export const readTasks = (db: Database, rows: WorkRow[]) =>
-  new Map(
-    db
-      .all<Pick<WorkTask, 'name' | 'taskFor'> & { ID: number }>(
-        'SELECT ID, name, taskFor FROM roomTypes WHERE ID IN (SELECT value FROM json_each(?))',
-        JSON.stringify([...new Set(rows.map(({ roomTypeID }) => roomTypeID))]),
-      )
-      .map((task): [number, WorkTask] => [task.ID, { ...task, superSettingGroupID: task.ID }]),
+export function readTasks(db: Database, rows: WorkRow[]): Map<number, WorkTask> {
+  const taskIDs = new Set(rows.map(({ roomTypeID }) => roomTypeID))
+  const tasks = db.all<Pick<WorkTask, 'name' | 'taskFor'> & { ID: number }>(
+    'SELECT ID, name, taskFor FROM roomTypes WHERE ID IN (SELECT value FROM json_each(?))',
+    listOf([...taskIDs]),
   )
+  return new Map(tasks.map(task => [task.ID, { ...task, superSettingGroupID: task.ID }]))
+}

@@ -51,5 +51,6 @@ export function writeStatus(
 /** Returns the state of a room after this work has been finished. */
 export function resultingRoomStatus({ routineType, flags }: WorkRow): 'clean' | 'inspected' | undefined {
   if (isAdditional({ flags: flags.split(',') as WorkFlag[] })) return undefined
-  return routineType === 'housekeeping' ? 'clean' : routineType === 'inspection' ? 'inspected' : undefined
+  if (routineType === 'housekeeping') return 'clean'
+  return routineType === 'inspection' ? 'inspected' : undefined
 }
