@@ -41,6 +41,7 @@ function valuesOf({ keys }: StatColumn, metrics: MetricValues): number[] | undef
   return values.includes(undefined) ? undefined : values.map(Number)
 }
 
+/** Calculates a cell. `before` are the metrics of the comparison period. */
 function cellOf(
   column: StatColumn,
   scope: Scope,
@@ -52,17 +53,21 @@ function cellOf(
   if (column.isComparable === 'combined') {
     return { value: values && previousValues && calculate(column, values, scope, previousValues) }
   }
-  return {
+  const cell: Cell = {
     value: values && calculate(column, values, scope),
     before: previousValues && calculate(column, previousValues, before!.scope),
-    ...(column.formula === 'compareAvgTotal' && { total: values?.[0] }),
   }
+  if (column.formula === 'compareAvgTotal') cell.total = values?.[0]
+  return cell
 }
 
-function sumUp(all: MetricValues[]): MetricValues {
+/** Adds up the metrics of all rows. */
+function sumUp(rows: MetricValues[]): MetricValues {
   const sums: Record<string, number> = {}
-  for (const metrics of all) {
-    for (const [key, value] of Object.entries(metrics)) if (value) sums[key] = (sums[key] ?? 0) + Number(value)
+  for (const metrics of rows) {
+    for (const [key, value] of Object.entries(metrics)) {
+      if (value) sums[key] = (sums[key] ?? 0) + Number(value)
+    }
   }
   return Object.fromEntries(Object.entries(sums).map(([key, value]) => [key, String(value)]))
 }
@@ -73,31 +78,31 @@ function sumUp(all: MetricValues[]): MetricValues {
  * period lacks are left out.
  */
 export function calculateTable(
-  all: StatColumn[],
+  allColumns: StatColumn[],
   now: RangeMetrics,
   before?: RangeMetrics,
   /** Number of hotels in each row that sums up several, by key of the row. */
   quorlCounts: Record<string, number> = {},
 ): MetricTable {
   const keys = Object.keys(now.metrics).filter(key => !before || before.metrics[key])
-  const hasData = ({ keys: [key = ''] }: StatColumn) => keys.some(row => now.metrics[row]![key])
-  const columns = all.filter(
-    column => (column.isComparable !== 'combined' || before) && (!column.hideIfNoData || hasData(column)),
-  )
-  const buildRow = (key: string, quorls: number, metricsIn: (span: RangeMetrics) => MetricValues): MetricRow => {
-    const previous = before && { scope: { days: before.days, quorls }, metrics: metricsIn(before) }
-    const metrics = metricsIn(now)
-    return { key, cells: columns.map(column => cellOf(column, { days: now.days, quorls }, metrics, previous)) }
+  const hasData = ({ keys: [metric = ''] }: StatColumn) => keys.some(key => now.metrics[key]![metric])
+  const columns = allColumns.filter(column => {
+    if (column.isComparable === 'combined' && !before) return false
+    return !column.hideIfNoData || hasData(column)
+  })
+
+  function buildRow(key: string, quorls: number, metrics: MetricValues, previousMetrics?: MetricValues): MetricRow {
+    const scope = { days: now.days, quorls }
+    const previous = before && previousMetrics && { scope: { days: before.days, quorls }, metrics: previousMetrics }
+    return { key, cells: columns.map(column => cellOf(column, scope, metrics, previous)) }
   }
   const quorlCount = (key: string) => quorlCounts[key] ?? 1
+  const totalQuorlCount = keys.reduce((count, key) => count + quorlCount(key), 0)
+  const totalOf = ({ all, metrics }: RangeMetrics) => all ?? sumUp(keys.map(key => metrics[key]!))
   return {
     columns,
-    rows: keys.map(key => buildRow(key, quorlCount(key), span => span.metrics[key]!)),
-    total: buildRow(
-      '',
-      keys.reduce((count, key) => count + quorlCount(key), 0),
-      span => span.all ?? sumUp(keys.map(key => span.metrics[key]!)),
-    ),
+    rows: keys.map(key => buildRow(key, quorlCount(key), now.metrics[key]!, before?.metrics[key])),
+    total: buildRow('', totalQuorlCount, totalOf(now), before && totalOf(before)),
     isCompared: Boolean(before) && columns.some(column => column.isComparable === 'separate'),
   }
 }

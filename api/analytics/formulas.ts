@@ -33,7 +33,8 @@ const average = (value: number, { forceTotal, perQuorl }: Measure, { days, quorl
 const averages = (values: number[], column: Measure, scope: Scope) =>
   values.map(value => rounded(average(value, column, scope), column.precision))
 
-const sumOf = (values: number[]) => values.reduce((all, one) => all + one, 0)
+const sumOf = (values: number[]) => values.reduce((sum, value) => sum + value, 0)
+/** Subtracts all other values from the first one. */
 const difference = ([first = NaN, ...others]: number[]) => first - sumOf(others)
 const averageMinutes = ([seconds = NaN, count = NaN]: number[]) => Math.round(seconds / 60 / count)
 
@@ -62,6 +63,7 @@ const formulas = {
 
 export type FormulaName = keyof typeof formulas
 
+/** Returns the number that a column shows, or undefined if it can't be calculated. */
 export function calculate(
   column: Measure & { formula?: FormulaName },
   values: number[],

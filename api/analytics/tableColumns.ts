@@ -63,23 +63,26 @@ const staffColumns = {
  * others follow.
  */
 function planColumns(work: WorkPrefix, firstID: number): StatColumn[] {
-  const [planned, assigned, done] = ['planned', 'assigned', 'done'].map(stage => `count_${stage}`)
-  const sums = (stage: string) => ['planned', stage].map(one => `${work}_routineDetails_sum_${one}`)
+  /** Keys of the two metrics to compare. */
+  const plannedAnd = (stage: 'assigned' | 'done') => [
+    `${work}_routineDetails_sum_planned`,
+    `${work}_routineDetails_sum_${stage}`,
+  ]
   return [
     completedColumns[work],
     staffColumns[work](firstID),
-    daily(firstID + 1, 'Checkouts', `${work}_checkoutWork_${planned}`, { group: 'Planned' }),
-    daily(firstID + 2, 'Stayovers', `${work}_stayWork_${planned}`, { group: 'Planned' }),
-    daily(firstID + 3, 'Previous day', `${work}_previousDayWork_${planned}`, { group: 'Planned' }),
-    daily(firstID + 4, 'Checkouts', `${work}_checkoutWork_${assigned}`, { group: 'Assigned' }),
-    daily(firstID + 5, 'Stayovers', `${work}_stayWork_${assigned}`, { group: 'Assigned' }),
-    daily(firstID + 6, 'Previous day', `${work}_previousDayWork_${assigned}`, { group: 'Assigned' }),
-    percentage(firstID + 7, 'Deviation (planned vs. assgined)', sums('assigned')),
-    daily(firstID + 8, 'Checkouts', `${work}_checkoutWork_${done}`, { group: 'Done' }),
-    daily(firstID + 9, 'Stayovers', `${work}_stayWork_${done}`, { group: 'Done' }),
-    daily(firstID + 10, 'Rooms DND', `${work}_dndWork_${done}`, { group: 'Done' }),
-    daily(firstID + 11, 'Previous day', `${work}_previousDayWork_${done}`, { group: 'Done' }),
-    percentage(firstID + 12, 'Deviation (planned vs. done)', sums('done')),
+    daily(firstID + 1, 'Checkouts', `${work}_checkoutWork_count_planned`, { group: 'Planned' }),
+    daily(firstID + 2, 'Stayovers', `${work}_stayWork_count_planned`, { group: 'Planned' }),
+    daily(firstID + 3, 'Previous day', `${work}_previousDayWork_count_planned`, { group: 'Planned' }),
+    daily(firstID + 4, 'Checkouts', `${work}_checkoutWork_count_assigned`, { group: 'Assigned' }),
+    daily(firstID + 5, 'Stayovers', `${work}_stayWork_count_assigned`, { group: 'Assigned' }),
+    daily(firstID + 6, 'Previous day', `${work}_previousDayWork_count_assigned`, { group: 'Assigned' }),
+    percentage(firstID + 7, 'Deviation (planned vs. assgined)', plannedAnd('assigned')),
+    daily(firstID + 8, 'Checkouts', `${work}_checkoutWork_count_done`, { group: 'Done' }),
+    daily(firstID + 9, 'Stayovers', `${work}_stayWork_count_done`, { group: 'Done' }),
+    daily(firstID + 10, 'Rooms DND', `${work}_dndWork_count_done`, { group: 'Done' }),
+    daily(firstID + 11, 'Previous day', `${work}_previousDayWork_count_done`, { group: 'Done' }),
+    percentage(firstID + 12, 'Deviation (planned vs. done)', plannedAnd('done')),
   ]
 }
 
@@ -254,13 +257,19 @@ export interface ColumnSettings {
   labels?: { ID: Id; name: string }[]
 }
 
+/** Returns the columns with the credits of each label, the oldest label first. */
+const labelColumns = (labels: { ID: Id; name: string }[]): StatColumn[] =>
+  labels
+    .toSorted((a, b) => Number(a.ID) - Number(b.ID))
+    .map(({ ID, name }) => overall(1000 + Number(ID), name, `label_${name}_credits_sum`, { hideIfNoData: true }))
+
+/** Returns the columns of a table, with the settings that the user has selected. */
 export function columnsOf(table: StatTableName, settings: ColumnSettings = {}): StatColumn[] {
   const { type = '', perQuorl = false, showAverage = false, labels = [] } = settings
   const forceTotal = withTotals.test(table) && !showAverage
-  const labelColumns = labels
-    .toSorted((one, other) => Number(one.ID) - Number(other.ID))
-    .map(({ ID, name }) => overall(1000 + Number(ID), name, `label_${name}_credits_sum`, { hideIfNoData: true }))
-  return [...catalogue[table], ...(table === 'credits_table_1' ? labelColumns : [])].map(column => ({
+  const columns = [...catalogue[table]]
+  if (table === 'credits_table_1') columns.push(...labelColumns(labels))
+  return columns.map(column => ({
     ...column,
     keys: column.keys.map(key => key.replace(/^TYPE/, () => type)),
     perQuorl: perQuorl && column.perQuorl !== false,

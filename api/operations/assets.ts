@@ -256,21 +256,30 @@ export function plausibilityWarning(
   { t }: LookUp,
   show: (value: number) => string,
 ): string | undefined {
+  // Otherwise, each reading is the consumption since the last one.
   const countsUp = measurementType === 'meterReading'
-  const before = previousReadings.at(-1)?.value ?? (counterValue === '' ? undefined : Number(counterValue))
-  if (countsUp && before !== undefined && reading.value < before) {
-    return t('This is less than the last time: %number', 'asset', { '%number': show(before) })
+  const initialValue = counterValue === '' ? undefined : Number(counterValue)
+  const previousValue = previousReadings.at(-1)?.value ?? initialValue
+  if (countsUp && previousValue !== undefined && reading.value < previousValue) {
+    return t('This is less than the last time: %number', 'asset', { '%number': show(previousValue) })
   }
-  const last = [...previousReadings.slice(-5), reading]
-  const dailyUses = last.slice(1).map(({ value, measurementTime }, at) => {
-    const days = (measurementTime - last[at]!.measurementTime) / 86_400
-    return (countsUp ? value - last[at]!.value : value) / Math.max(days, 1)
-  })
-  const latestUse = dailyUses.pop() ?? 0
-  const highest = Math.max(0, ...dailyUses)
-  if (!highest || latestUse <= maxUseFactor * highest) return undefined
+
+  const previousUses = dailyUses(previousReadings.slice(-5), countsUp)
+  const latestUse = dailyUses([...previousReadings.slice(-1), reading], countsUp)[0] ?? 0
+  const highestUse = Math.max(0, ...previousUses)
+  if (!highestUse || latestUse <= maxUseFactor * highestUse) return undefined
   return t('This makes %number a day. So far it was %highest at most.', 'asset', {
     '%number': show(Number(latestUse.toPrecision(3))),
-    '%highest': show(Number(highest.toPrecision(3))),
+    '%highest': show(Number(highestUse.toPrecision(3))),
+  })
+}
+
+/** Returns the average consumption per day between these readings: one number less than there are readings. */
+function dailyUses(readings: Reading[], countsUp: boolean): number[] {
+  return readings.slice(1).map((reading, index) => {
+    const previous = readings[index]!
+    const days = (reading.measurementTime - previous.measurementTime) / 86_400
+    const consumption = countsUp ? reading.value - previous.value : reading.value
+    return consumption / Math.max(days, 1)
   })
 }

@@ -26,25 +26,32 @@ const translated = (text: string): Phrase => ({ text, isFixed: false })
 /** Returns the text for one flag of a room's status. */
 export function roomWordPhrase(word: string, { wording, inspects }: WordingOptions): Phrase | undefined {
   if (Object.hasOwn(conditions, word)) return conditionPhrase(conditions[word as keyof typeof conditions], wording)
-  const known = word === 'inspected' && !inspects ? 'clean' : word
-  return Object.hasOwn(statusTexts, known) ? translated(statusTexts[known]!) : undefined
+  // If the hotel doesn't inspect rooms, "inspected" only means that the room is clean.
+  const status = word === 'inspected' && !inspects ? 'clean' : word
+  return Object.hasOwn(statusTexts, status) ? translated(statusTexts[status]!) : undefined
 }
 
 /** Returns the texts for a room's status. */
 export function roomStatusPhrases(unit: Partial<RoomStates>, config: WordingOptions): Phrase[] {
   const { housekeepingStatus, frontOfficeStatus, roomStatus = '' } = unit
   if (!housekeepingStatus && !frontOfficeStatus) {
-    return roomStatus.split(',').flatMap(word => roomWordPhrase(word.trim(), config) ?? [])
+    const phrases = roomStatus.split(',').map(word => roomWordPhrase(word.trim(), config))
+    return phrases.filter(phrase => phrase !== undefined)
   }
   const closed = closedReason(unit)
   if (closed) return [translated(statusTexts[closed]!)]
+
   const cleaning = housekeepingStatus === 'inspected' && !config.inspects ? 'clean' : housekeepingStatus
-  const guest = frontOfficeStatus === 'vacant' ? 'Vacant' : frontOfficeStatus === 'occupied' ? 'Occupied' : undefined
-  if (guest && cleaning === 'inspected') return [translated(`${guest}, clean & inspected`)]
-  if (guest && (cleaning === 'dirty' || cleaning === 'pickup' || cleaning === 'clean')) {
-    return [translated(`${guest} & ${cleaning}`)]
+  if (frontOfficeStatus === 'vacant' || frontOfficeStatus === 'occupied') {
+    const occupancy = frontOfficeStatus === 'vacant' ? 'Vacant' : 'Occupied'
+    if (cleaning === 'inspected') return [translated(`${occupancy}, clean & inspected`)]
+    if (cleaning === 'dirty' || cleaning === 'pickup' || cleaning === 'clean') {
+      return [translated(`${occupancy} & ${cleaning}`)]
+    }
   }
-  return [cleaning, frontOfficeStatus].flatMap(word => (word && roomWordPhrase(word, config)) || [])
+  return [cleaning, frontOfficeStatus]
+    .map(word => (word ? roomWordPhrase(word, config) : undefined))
+    .filter(phrase => phrase !== undefined)
 }
 
 /** All texts of this file, for the translation catalogs. */

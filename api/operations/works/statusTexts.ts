@@ -78,27 +78,37 @@ interface WordingOptions {
   inspects: boolean
 }
 
+/** Returns the status and the type of routine whose text describes the work. */
+function describedStatus(work: StatedWork, inspects: boolean): { status?: WorkStatus; type: string } {
+  const { workStatus: status, routineType, workUnit, isUninspected } = work
+  const type = routineType || 'housekeeping'
+  const isRoomClean = workUnit?.housekeepingStatus === 'clean' || workUnit?.housekeepingStatus === 'inspected'
+  // In a clean room, an inspection doesn't wait for a cleaning, but for the guest to leave.
+  if (status === 'waiting' && isRoomClean) return { status, type: 'housekeeping' }
+
+  const isLastWork = !inspects || isUninspected
+  const isCleaned = status === 'inspection_pending' || (status === 'done' && isLastWork)
+  // An open inspection is called "Clean".
+  if (type === 'housekeeping' && isCleaned && !isAdditional(work)) return { status: 'open', type: 'inspection' }
+  return { status, type }
+}
+
 /** Returns the text for the status of a work. A cleaned room that awaits its inspection is called "Clean". */
 export function workStatusPhrase(work: StatedWork, { wording, inspects }: WordingOptions): Phrase | undefined {
-  if (!work.workStatus) return undefined
-  let [status, type] = [work.workStatus, work.routineType || 'housekeeping']
+  const { status, type } = describedStatus(work, inspects)
+  if (!status) return undefined
   const isExtra = isAdditional(work)
-  const room = work.workUnit?.housekeepingStatus
-  if (status === 'waiting' && (room === 'clean' || room === 'inspected')) type = 'housekeeping'
-  const isLast = !inspects || work.isUninspected
-  const isClean = type === 'housekeeping' && (status === 'inspection_pending' || (status === 'done' && isLast))
-  if (isClean && !isExtra) [status, type] = ['open', 'inspection']
 
   // There is only one text for "paused" per routine, also for additional tasks.
   const kind = isExtra && status !== 'paused' ? 'miniWork' : type
   const texts = statusTexts[status]
   const defaultText = (Object.hasOwn(texts, kind) && texts[kind as keyof StatusTexts]) || texts.default
+
   const entry = wording?.[status]
+  // A finished inspection has the same wording as a finished cleaning.
   const wordingType = status === 'done' && type === 'inspection' ? 'housekeeping' : type
-  return phrase(
-    { ...alternativeTexts[defaultText], default: defaultText },
-    isExtra ? entry?.miniWork : entry?.[wordingType] || entry?.default,
-  )
+  const selectedWording = isExtra ? entry?.miniWork : entry?.[wordingType] || entry?.default
+  return phrase({ ...alternativeTexts[defaultText], default: defaultText }, selectedWording)
 }
 
 const conditionTexts: Record<Condition, Record<string, string> & { default: string }> = {

@@ -48,27 +48,45 @@ export interface StepConditions {
   isOfOtherDay?: boolean
 }
 
+/** All steps, in the order of their buttons. */
+const buttonOrder: WorkStep[] = ['done', 'open', 'in_progress', 'paused', 'delay', 'remove_dnd', 'rework', 'abort']
 const endingSteps: WorkStep[] = ['done', 'paused', 'in_progress', 'abort']
 
 /** Returns the steps that a user can take, in the order of their buttons. */
-export function availableSteps(of: StepConditions): WorkStep[] {
-  const { status, mayChange, maySet, hidesStart = false, previous, isOccupied, isDnd, isOfOtherDay } = of
+export function availableSteps(conditions: StepConditions): WorkStep[] {
+  const { status, isOfOtherDay } = conditions
+  const steps = buttonOrder.filter(step => isPossible(step, conditions))
+  if (!isOfOtherDay) return steps
   const isOngoing = status === 'in_progress' || status === 'paused'
-  const steps: Partial<Record<WorkStep, boolean>> = {
-    done: mayChange && (status === 'in_progress' || (isToDo(status) && (hidesStart || !maySet))),
-    open: mayChange && isFinished(status),
-    in_progress: maySet && (status === 'paused' || (isToDo(status) && !hidesStart)),
-    paused: maySet && status === 'in_progress',
-    delay: isOccupied && !isDnd,
-    remove_dnd: isDnd,
-    rework: mayChange && previous !== undefined && isFinished(previous),
-    abort: (status === 'paused' && (maySet || mayChange)) || (status === 'in_progress' && mayChange),
-  }
-  return workSteps
-    .filter(step => steps[step] && (!isOfOtherDay || (isOngoing && endingSteps.includes(step))))
-    .sort((a, b) => buttonOrder.indexOf(a) - buttonOrder.indexOf(b))
+  return isOngoing ? steps.filter(step => endingSteps.includes(step)) : []
 }
-const buttonOrder: WorkStep[] = ['done', 'open', 'in_progress', 'paused', 'delay', 'remove_dnd', 'rework', 'abort']
+
+/** Whether a step is possible on the day for which the work is planned. */
+function isPossible(step: WorkStep, conditions: StepConditions): boolean {
+  const { status, mayChange, maySet, hidesStart = false, previous, isOccupied, isDnd } = conditions
+  switch (step) {
+    case 'done': {
+      // Users without a start button can finish the work at once.
+      const needsNoStart = isToDo(status) && (hidesStart || !maySet)
+      return mayChange && (status === 'in_progress' || needsNoStart)
+    }
+    case 'open':
+      return mayChange && isFinished(status)
+    case 'in_progress':
+      return maySet && (status === 'paused' || (isToDo(status) && !hidesStart))
+    case 'paused':
+      return maySet && status === 'in_progress'
+    case 'delay':
+      return isOccupied && !isDnd
+    case 'remove_dnd':
+      return isDnd
+    case 'rework':
+      return mayChange && previous !== undefined && isFinished(previous)
+    case 'abort':
+      if (status === 'paused') return maySet || mayChange
+      return status === 'in_progress' && mayChange
+  }
+}
 
 export interface WorkChain {
   status: WorkStatus
@@ -94,22 +112,25 @@ export function stepOutcome(step: WorkStep, { status, makes, previous, followUp 
       return { status: step }
     case 'abort':
       return { status: 'open' }
-    case 'delay':
+    case 'delay': {
       // A work keeps its status if it is finished, waits for the guest to leave, or is in a closed room.
-      return { status: isFinished(status) || ['waiting', 'inactive'].includes(status) ? status : 'delay', isDnd: true }
+      const keepsStatus = isFinished(status) || status === 'waiting' || status === 'inactive'
+      return { status: keepsStatus ? status : 'delay', isDnd: true }
+    }
     case 'remove_dnd':
       return { status: status === 'delay' ? 'open' : status, isDnd: false }
     case 'done':
       if (followUp) return { status: 'inspection_pending', followUp: 'open', room: makes }
-      return { status: 'done', ...(previous && { previous: 'done' as const }), room: makes }
+      return { status: 'done', previous: previous && 'done', room: makes }
     case 'open':
       return {
         status: 'open',
-        ...(followUp && { followUp: 'waiting' as const }),
-        ...(previous === 'done' && { previous: 'inspection_pending' as const }),
+        followUp: followUp && 'waiting',
+        previous: previous === 'done' ? 'inspection_pending' : undefined,
+        // If an inspection is reopened, the room stays clean.
         room: makes && (makes === 'inspected' ? 'clean' : 'dirty'),
       }
     case 'rework':
-      return { status: 'rework', ...(followUp && { followUp: 'waiting' as const }), room: makes && 'pickup' }
+      return { status: 'rework', followUp: followUp && 'waiting', room: makes && 'pickup' }
   }
 }
