@@ -23,6 +23,7 @@ export const toHundredths = (price: number) => Math.round(price * 100)
 /** Quantity of a product in one charge. The maximum is more than anybody takes. */
 const count = { type: 'integer', minimum: 1, maximum: 1000 }
 
+/** Returns the room in the request, or throws if the user may not see or charge its minibar. */
 function requireMinibarRoom(request: FastifyRequest<{ Body: Charging }>, may: 'use' | 'read'): UnitRow {
   const { db } = request.server
   const unit = findUnit(db, Number(request.body.unitID))
@@ -68,7 +69,8 @@ function insertCharges(
   })
 }
 
-function articleOf(db: Database, quorlID: number, ID: Id) {
+/** Returns a product, even if it was deleted since: the charge may have been queued offline. */
+function requireArticle(db: Database, quorlID: number, ID: Id) {
   const article = db.get<{ ID: number; title: string; price: number }>(
     'SELECT ID, title, price FROM minibarArticles WHERE ID = ? AND quorlID = ?',
     Number(ID),
@@ -76,6 +78,58 @@ function articleOf(db: Database, quorlID: number, ID: Id) {
   )
   if (!article) throw new HttpError(404, 'This no longer exists.')
   return article
+}
+
+/** Charges what was taken from a minibar. */
+function debitStock(request: FastifyRequest<{ Body: DebitRequest }>): Answer {
+  const { db } = request.server
+  const { minibarID, charges } = request.body
+  const unit = requireMinibarRoom(request, 'use')
+  const minibar = db.get<{ ID: number }>(
+    'SELECT ID FROM minibars WHERE ID = ? AND unitID = ? AND fillTime <= ?',
+    Number(minibarID),
+    unit.ID,
+    tapTime(request),
+  )
+  const chargedArticles = charges.map(({ articleID, count: quantity }) => {
+    const { ID, title, price } = requireArticle(db, unit.quorlID, articleID)
+    return { articleID: ID, title, count: quantity, price: price * quantity }
+  })
+  insertCharges(request, unit, chargedArticles, () => {
+    // The minibar may have been refilled or removed since.
+    if (minibar) reduceStock(db, minibar.ID, chargedArticles)
+  })
+  return { success: true }
+}
+
+/** Charges a single product, or an amount without a product. */
+function chargeRoom(request: FastifyRequest<{ Body: ChargeRequest }>): Answer {
+  const { body } = request
+  const unit = requireMinibarRoom(request, 'use')
+  if ('productID' in body) {
+    const { ID, title, price } = requireArticle(request.server.db, unit.quorlID, body.productID)
+    insertCharges(request, unit, [{ articleID: ID, title, count: body.amount, price: price * body.amount }])
+  } else {
+    const { price, salesOutlet } = body
+    insertCharges(request, unit, [{ title: '', count: 1, price: toHundredths(price), salesOutlet: salesOutlet || 1 }])
+  }
+  return { success: true }
+}
+
+/** Records that a minibar was refilled. */
+function refillMinibar(request: FastifyRequest<{ Body: { unitID: Id }; Params: { minibarID: string } }>): Answer {
+  const { db } = request.server
+  const unit = requireMinibarRoom(request, 'use')
+  db.transaction(() => {
+    const minibar = db.get<{ ID: number }>(
+      'UPDATE minibars SET fillTime = ? WHERE ID = ? AND unitID = ? RETURNING ID',
+      unixNow(),
+      Number(request.params.minibarID),
+      unit.ID,
+    )
+    if (minibar) db.run('DELETE FROM minibarTaken WHERE minibarID = ?', minibar.ID)
+  })
+  return { success: true }
 }
 
 /** Routes for counting and charging what was taken from minibars. */
@@ -102,7 +156,7 @@ export function minibarChargeRoutes(app: FastifyInstance) {
     }
   })
 
-  app.post<{ Body: DebitRequest; Params: { minibarID: string } }>(
+  app.post(
     '/minibar/bar/:minibarID/debitMinibarStock',
     {
       schema: {
@@ -116,29 +170,11 @@ export function minibarChargeRoutes(app: FastifyInstance) {
         ),
       },
     },
-    (request): Answer => {
-      const { minibarID, charges } = request.body
-      const unit = requireMinibarRoom(request, 'use')
-      const minibar = db.get<{ ID: number }>(
-        'SELECT ID FROM minibars WHERE ID = ? AND unitID = ? AND fillTime <= ?',
-        Number(minibarID),
-        unit.ID,
-        tapTime(request),
-      )
-      const charged = charges.map(({ articleID, count }) => {
-        const { ID, title, price } = articleOf(db, unit.quorlID, articleID)
-        return { articleID: ID, title, count, price: price * count }
-      })
-      insertCharges(request, unit, charged, () => {
-        // The minibar may have been refilled or removed since.
-        if (minibar) reduceStock(db, minibar.ID, charged)
-      })
-      return { success: true }
-    },
+    debitStock,
   )
 
   const price = { type: 'number', exclusiveMinimum: 0, maximum: 100_000 }
-  app.post<{ Body: ChargeRequest }>(
+  app.post(
     '/minibar/charge',
     {
       schema: {
@@ -153,36 +189,8 @@ export function minibarChargeRoutes(app: FastifyInstance) {
         },
       },
     },
-    (request): Answer => {
-      const { body } = request
-      const unit = requireMinibarRoom(request, 'use')
-      if ('productID' in body) {
-        const { ID, title, price } = articleOf(db, unit.quorlID, body.productID)
-        const charge = { articleID: ID, title, count: body.amount, price: price * body.amount }
-        insertCharges(request, unit, [charge])
-      } else {
-        const charge = { title: '', count: 1, price: toHundredths(body.price), salesOutlet: body.salesOutlet || 1 }
-        insertCharges(request, unit, [charge])
-      }
-      return { success: true }
-    },
+    chargeRoom,
   )
 
-  app.post<{ Body: { unitID: Id }; Params: { minibarID: string } }>(
-    '/minibar/resetMinibarStock/:minibarID',
-    ofRoom,
-    (request): Answer => {
-      const unit = requireMinibarRoom(request, 'use')
-      db.transaction(() => {
-        const minibar = db.get<{ ID: number }>(
-          'UPDATE minibars SET fillTime = ? WHERE ID = ? AND unitID = ? RETURNING ID',
-          unixNow(),
-          Number(request.params.minibarID),
-          unit.ID,
-        )
-        if (minibar) db.run('DELETE FROM minibarTaken WHERE minibarID = ?', minibar.ID)
-      })
-      return { success: true }
-    },
-  )
+  app.post('/minibar/resetMinibarStock/:minibarID', ofRoom, refillMinibar)
 }

@@ -16,8 +16,10 @@ import { toHundredths } from './charging.ts'
 
 type TypeRow = Pick<MinibarType, 'title' | 'description'> & { ID: number; useForRooms: 0 | 1 }
 
-const commodities = ['Drinks', 'Alcoholic drinks', 'Snacks', 'Other goods']
+/** The number of commodities, which `listCommodities()` names. */
+const commodityCount = 4
 
+/** Returns the kinds of minibars in a hotel, with their products and rooms. */
 function typeRecords(db: Database, quorlID: number): MinibarType[] {
   const types = db.all<TypeRow>(
     'SELECT ID, title, description, useForRooms FROM minibarTypes WHERE quorlID = ? ORDER BY ID',
@@ -63,19 +65,86 @@ function writeRooms(db: Database, typeID: number, quorlID: number, roomTypes: Li
   }
 }
 
+/** Returns the hotel in the request, or else the current one. Throws if the user may not configure its minibars. */
+const requireConfigurableQuorl = (request: FastifyRequest, { quorlID }: { quorlID?: Id } = {}): number =>
+  requireRight(request, quorlID ?? quorlOf(request), 'minibar', 'administrate')
+
+/**
+ * Returns the hotel in the request, or else the current one. Throws if the user may not see its prices: that is for
+ * users who charge them or edit them.
+ */
+function requirePriceAccess(request: FastifyRequest, { quorlID = quorlOf(request) }: { quorlID?: Id } = {}): number {
+  const mayUse = hasRight(request.server.db, sessionOf(request).userID, Number(quorlID), 'minibar', 'use')
+  return requireRight(request, quorlID, 'minibar', mayUse ? 'use' : 'administrate')
+}
+
+/** Returns the row, or throws if the user may not administrate the minibars of its quorl. */
+function requireRow(
+  request: FastifyRequest,
+  table: 'minibarArticles' | 'minibarTypes',
+  ID: Id,
+): { ID: number; quorlID: number } {
+  const row = request.server.db.get<{ ID: number; quorlID: number }>(
+    `SELECT ID, quorlID FROM ${table} WHERE ID = ?`,
+    Number(ID),
+  )
+  if (!row) throw new HttpError(404, 'This no longer exists.')
+  requireRight(request, row.quorlID, 'minibar', 'administrate')
+  return row
+}
+
+/** Throws if another product has this name: staff couldn't tell the two apart. A product may keep its current name. */
+function requireUniqueName(request: FastifyRequest, title: string, quorlID: number, ID = 0) {
+  const { db } = request.server
+  const duplicate = db.get(
+    `SELECT 1 FROM minibarArticles WHERE quorlID = ?1 AND isDeleted = 0 AND folded(title) = folded(?2)
+       AND folded(?2) IS NOT (SELECT folded(title) FROM minibarArticles WHERE ID = ?3)`,
+    quorlID,
+    title,
+    ID,
+  )
+  if (!duplicate) return
+  const { t } = textsFor(db, sessionOf(request).userID)
+  throw new HttpError(400, t('There is already a product with this name', 'housekeeping'))
+}
+
+const articleColumns = ({ title, price, commodityID }: MinibarArticleRequest) => ({
+  title,
+  price: toHundredths(price),
+  commodityID: Math.min(commodityCount, Number(commodityID ?? 0)),
+})
+
+function listCommodities(request: FastifyRequest): Answer & { listCommodities: { ID: Id; name: string }[] } {
+  const { t } = textsFor(request.server.db, sessionOf(request).userID)
+  const names = [
+    t('Drinks', 'housekeeping'),
+    t('Alcoholic drinks', 'housekeeping'),
+    t('Snacks', 'housekeeping'),
+    t('Other goods', 'housekeeping'),
+  ]
+  return { success: true, listCommodities: names.map((name, index) => ({ ID: index + 1, name })) }
+}
+
+/** Creates or changes a kind of minibar, with its products and rooms. */
+function saveType(request: FastifyRequest<{ Body: SaveTypeRequest }>): Answer & { typeID: Id } {
+  const { db } = request.server
+  const { typeID, title, description, useForRooms, articleListData, settingGroupListData } = request.body
+  const quorlID = typeID
+    ? requireRow(request, 'minibarTypes', typeID).quorlID
+    : requireConfigurableQuorl(request, request.body)
+  const columns = { title, description, useForRooms: useForRooms ? 1 : 0 }
+  return db.transaction(() => {
+    const ID = typeID ? Number(typeID) : db.insert('minibarTypes', { quorlID, ...columns })
+    db.update('minibarTypes', ID, columns)
+    writeContents(db, ID, quorlID, articleListData ?? [])
+    writeRooms(db, ID, quorlID, settingGroupListData ?? [])
+    return { success: true, typeID: ID }
+  })
+}
+
 /** Routes for the products in minibars, and for the rooms that have one. */
 export function minibarConfigurationRoutes(app: FastifyInstance) {
   const { db } = app
-
-  /** Returns the hotel in the request, or else the current one. Throws if the user may not configure its minibars. */
-  const requireConfigurableQuorl = (request: FastifyRequest, { quorlID }: { quorlID?: Id } = {}) =>
-    requireRight(request, quorlID ?? quorlOf(request), 'minibar', 'administrate')
-
-  /** Prices are visible to users who charge them or edit them. */
-  function requirePriceAccess(request: FastifyRequest, { quorlID = quorlOf(request) }: { quorlID?: Id } = {}) {
-    const mayUse = hasRight(db, sessionOf(request).userID, Number(quorlID), 'minibar', 'use')
-    return requireRight(request, quorlID, 'minibar', mayUse ? 'use' : 'administrate')
-  }
 
   const quorlSchema = { schema: { body: objectSchema<{ quorlID?: Id }>({}, { quorlID: idSchema }) } }
 
@@ -93,72 +162,31 @@ export function minibarConfigurationRoutes(app: FastifyInstance) {
     ),
   }))
 
-  app.post(
-    '/minibar/listCommodities',
-    quorlSchema,
-    (request): Answer & { listCommodities: { ID: Id; name: string }[] } => {
-      const { t } = textsFor(db, sessionOf(request).userID)
-      const names = [
-        t('Drinks', 'housekeeping'),
-        t('Alcoholic drinks', 'housekeeping'),
-        t('Snacks', 'housekeeping'),
-        t('Other goods', 'housekeeping'),
-      ]
-      return { success: true, listCommodities: names.map((name, at) => ({ ID: at + 1, name })) }
-    },
-  )
+  app.post('/minibar/listCommodities', quorlSchema, listCommodities)
 
-  const article = objectSchema<MinibarArticleRequest>(
+  const articleSchema = objectSchema<MinibarArticleRequest>(
     { title: stringSchema(200, 1), price: { type: 'number', exclusiveMinimum: 0, maximum: 100_000 } },
     { commodityID: idSchema, quorlID: idSchema },
   )
-  const columns = ({ title, price, commodityID }: MinibarArticleRequest) => ({
-    title,
-    price: toHundredths(price),
-    commodityID: Math.min(commodities.length, Number(commodityID ?? 0)),
-  })
 
-  /**
-   * Throws if another product has this name: staff couldn't tell the two apart. A product may keep its current name.
-   */
-  function requireUniqueName(request: FastifyRequest, title: string, quorlID: number, ID = 0) {
-    const duplicate = db.get(
-      `SELECT 1 FROM minibarArticles WHERE quorlID = ?1 AND isDeleted = 0 AND folded(title) = folded(?2)
-         AND folded(?2) IS NOT (SELECT folded(title) FROM minibarArticles WHERE ID = ?3)`,
-      quorlID,
-      title,
-      ID,
-    )
-    if (!duplicate) return
-    const { t } = textsFor(db, sessionOf(request).userID)
-    throw new HttpError(400, t('There is already a product with this name', 'housekeeping'))
-  }
-
-  app.post('/minibar/createArticle', { schema: { body: article } }, (request): Answer & { newArticle: { ID: Id } } => {
-    const quorlID = requireConfigurableQuorl(request, request.body)
-    requireUniqueName(request, request.body.title, quorlID)
-    return { success: true, newArticle: { ID: db.insert('minibarArticles', { quorlID, ...columns(request.body) }) } }
-  })
-
-  /** Returns the row, or throws if the user may not administrate the minibars of its quorl. */
-  function requireRow(
-    request: FastifyRequest,
-    table: 'minibarArticles' | 'minibarTypes',
-    ID: Id,
-  ): { ID: number; quorlID: number } {
-    const row = db.get<{ ID: number; quorlID: number }>(`SELECT ID, quorlID FROM ${table} WHERE ID = ?`, Number(ID))
-    if (!row) throw new HttpError(404, 'This no longer exists.')
-    requireRight(request, row.quorlID, 'minibar', 'administrate')
-    return row
-  }
+  app.post(
+    '/minibar/createArticle',
+    { schema: { body: articleSchema } },
+    (request): Answer & { newArticle: { ID: Id } } => {
+      const quorlID = requireConfigurableQuorl(request, request.body)
+      requireUniqueName(request, request.body.title, quorlID)
+      const ID = db.insert('minibarArticles', { quorlID, ...articleColumns(request.body) })
+      return { success: true, newArticle: { ID } }
+    },
+  )
 
   app.post<{ Body: MinibarArticleRequest; Params: { ID: string } }>(
     '/minibar/editArticle/:ID',
-    { schema: { body: article } },
+    { schema: { body: articleSchema } },
     (request): Answer & { modifyArticle: { ID: Id } } => {
       const { ID, quorlID } = requireRow(request, 'minibarArticles', request.params.ID)
       requireUniqueName(request, request.body.title, quorlID, ID)
-      db.update('minibarArticles', ID, columns(request.body))
+      db.update('minibarArticles', ID, articleColumns(request.body))
       return { success: true, modifyArticle: { ID } }
     },
   )
@@ -178,11 +206,12 @@ export function minibarConfigurationRoutes(app: FastifyInstance) {
   })
 
   app.post<{ Params: { ID: string } }>('/minibar/deleteType/:ID', (request): Answer => {
-    db.run('DELETE FROM minibarTypes WHERE ID = ?', requireRow(request, 'minibarTypes', request.params.ID).ID)
+    const { ID } = requireRow(request, 'minibarTypes', request.params.ID)
+    db.run('DELETE FROM minibarTypes WHERE ID = ?', ID)
     return { success: true }
   })
 
-  const list = (items: object) => ({ type: 'array', items, maxItems: 500, nullable: true })
+  const listSchema = (items: object) => ({ type: 'array', items, maxItems: 500, nullable: true })
   app.post(
     '/minibar/saveMinibarType',
     {
@@ -192,28 +221,15 @@ export function minibarConfigurationRoutes(app: FastifyInstance) {
             title: stringSchema(200, 1),
             description: stringSchema(10_000),
             useForRooms: { type: 'boolean' },
-            articleListData: list(
+            articleListData: listSchema(
               objectSchema({ articleID: idSchema, count: { type: 'integer', minimum: 1, maximum: 1000 } }),
             ),
-            settingGroupListData: list(objectSchema({ settingGroupID: idSchema })),
+            settingGroupListData: listSchema(objectSchema({ settingGroupID: idSchema })),
           },
           { typeID: idSchema, quorlID: idSchema },
         ),
       },
     },
-    (request): Answer & { typeID: Id } => {
-      const { typeID, title, description, useForRooms, articleListData, settingGroupListData } = request.body
-      const quorlID = typeID
-        ? requireRow(request, 'minibarTypes', typeID).quorlID
-        : requireConfigurableQuorl(request, request.body)
-      const columns = { title, description, useForRooms: useForRooms ? 1 : 0 }
-      return db.transaction(() => {
-        const ID = typeID ? Number(typeID) : db.insert('minibarTypes', { quorlID, ...columns })
-        db.update('minibarTypes', ID, columns)
-        writeContents(db, ID, quorlID, articleListData ?? [])
-        writeRooms(db, ID, quorlID, settingGroupListData ?? [])
-        return { success: true, typeID: ID }
-      })
-    },
+    saveType,
   )
 }

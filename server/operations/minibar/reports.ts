@@ -27,33 +27,38 @@ interface Asked extends RequestedPeriod {
 const salesSchema = objectSchema(periodSchema, { unitID: idSchema, quorlID: idSchema })
 const maxRows = 50_000
 
+/** The hotel and the period of a report. */
 interface SalesScope {
+  quorlID: number
   /** The hotel's time zone, which determines when a day begins. */
   timezone: string
-  span: [quorlID: number, start: number, end: number]
+  /** Unix seconds. */
+  start: number
+  end: number
 }
 
 /** Returns the hotel and the period, or throws if the user may not see the sales of its minibars. */
 function requireSalesAccess(reader: ReportContext, asked: Asked): SalesScope {
   const { server, session } = reader
   const quorlID = requireQuorl(reader, asked.quorlID ?? reader.quorlID)
-  const isOpen = (['export', 'report', 'administrate'] as const).some(may =>
-    hasRight(server.db, session.userID, quorlID, 'minibar', may),
+  const hasAccess = (['export', 'report', 'administrate'] as const).some(action =>
+    hasRight(server.db, session.userID, quorlID, 'minibar', action),
   )
-  if (!isOpen) throw new HttpError(403, 'You are not allowed to do this.')
+  if (!hasAccess) throw new HttpError(403, 'You are not allowed to do this.')
   const timezone = timezoneOfQuorl(server.db, quorlID)
-  return { timezone, span: [quorlID, ...requirePeriod(timezone, asked)] }
+  const [start, end] = requirePeriod(timezone, asked)
+  return { quorlID, timezone, start, end }
 }
 
 /**
  * Returns the title of the report. It contains the hotel and the period, which an empty report would not show
  * otherwise.
  */
-function titleOf({ server, texts }: ReportContext, caption: string, { timezone, span }: SalesScope): string {
-  const [quorlID, start, end] = span
+function titleOf({ server, texts }: ReportContext, caption: string, scope: SalesScope): string {
+  const { quorlID, timezone, start, end } = scope
   const { name } = server.db.get<{ name: string }>('SELECT name FROM quorls WHERE ID = ?', quorlID)!
-  const days = new Intl.DateTimeFormat(texts.locale, { dateStyle: 'medium', timeZone: timezone })
-  return [caption, name, days.formatRange(start * 1000, (end - 1) * 1000)].join(', ')
+  const dateFormat = new Intl.DateTimeFormat(texts.locale, { dateStyle: 'medium', timeZone: timezone })
+  return [caption, name, dateFormat.formatRange(start * 1000, (end - 1) * 1000)].join(', ')
 }
 
 interface Charge {
@@ -67,7 +72,7 @@ interface Charge {
 }
 
 /** Returns the minibar charges of one room, or of all rooms. */
-function charges(reader: ReportContext, asked: Asked, unit?: UnitRow): Table {
+function chargesTable(reader: ReportContext, asked: Asked, unit?: UnitRow): Table {
   const { server, texts } = reader
   const { t } = texts
   const scope = requireSalesAccess(reader, asked)
@@ -76,11 +81,14 @@ function charges(reader: ReportContext, asked: Asked, unit?: UnitRow): Table {
      FROM minibarCharges JOIN workUnits ON workUnits.ID = unitID
      WHERE minibarCharges.quorlID = ? AND createTime >= ? AND createTime < ? AND unitID = coalesce(?, unitID)
      ORDER BY createTime LIMIT ${maxRows + 1}`,
-    ...scope.span,
+    scope.quorlID,
+    scope.start,
+    scope.end,
     unit?.ID ?? null,
   )
   if (rows.length > maxRows) throw new HttpError(400, 'This is too much at once. Please choose a shorter period.')
   const names = namesOf(server.db, { people: rows.map(row => row.userID) }, texts, scope.timezone)
+  const caption = t('Minibar charges', 'housekeeping')
   return tableOf(
     [
       { label: t('Time', 'tasks'), cell: row => names.clock(row.createTime) },
@@ -92,7 +100,7 @@ function charges(reader: ReportContext, asked: Asked, unit?: UnitRow): Table {
       { label: t('Name', 'members'), width: 24, cell: row => names.person(row.userID) },
     ],
     inBatches(rows, 500),
-    titleOf(reader, [t('Minibar charges', 'housekeeping'), unit?.name].filter(Boolean).join(' '), scope),
+    titleOf(reader, unit?.name ? `${caption} ${unit.name}` : caption, scope),
   )
 }
 
@@ -103,8 +111,8 @@ interface Sale {
   rooms: number
 }
 
-/** The quantity of each product that was taken, under its current name. */
-function sales(reader: ReportContext, asked: Asked): Table {
+/** Returns the quantity of each product that was taken, under its current name. */
+function salesTable(reader: ReportContext, asked: Asked): Table {
   const { t } = reader.texts
   const scope = requireSalesAccess(reader, asked)
   const rows = reader.server.db.all<Sale>(
@@ -112,7 +120,9 @@ function sales(reader: ReportContext, asked: Asked): Table {
        sum(charges.price) / 100.0 AS price, count(DISTINCT unitID) AS rooms
      FROM minibarCharges AS charges LEFT JOIN minibarArticles ON minibarArticles.ID = articleID
      WHERE charges.quorlID = ? AND createTime >= ? AND createTime < ? GROUP BY name ORDER BY count DESC`,
-    ...scope.span,
+    scope.quorlID,
+    scope.start,
+    scope.end,
   )
   return tableOf(
     [
@@ -126,14 +136,16 @@ function sales(reader: ReportContext, asked: Asked): Table {
   )
 }
 
+/** What all reports about minibars have in common. */
 const ofMinibars = {
   group: 'housekeeping',
   accessedType: 'minibar',
   asked: salesSchema,
   scheduledParameters: withDateSpan,
-  quorls: (reader: ReportContext, { quorlID, unitID }: Asked) => [
-    findUnit(reader.server.db, Number(unitID ?? 0))?.quorlID ?? Number(quorlID ?? reader.quorlID),
-  ],
+  quorls(reader: ReportContext, { quorlID, unitID }: Asked) {
+    const unit = findUnit(reader.server.db, Number(unitID ?? 0))
+    return [unit?.quorlID ?? Number(quorlID ?? reader.quorlID)]
+  },
 } as const
 
 const reports: [path: string, report: TableReport<Asked>][] = [
@@ -146,7 +158,7 @@ const reports: [path: string, report: TableReport<Asked>][] = [
       table(reader, asked) {
         const unit = findUnit(reader.server.db, Number(asked.unitID ?? 0))
         if (!unit) throw new HttpError(404, 'This no longer exists.')
-        return charges(reader, { ...asked, quorlID: unit.quorlID }, unit)
+        return chargesTable(reader, { ...asked, quorlID: unit.quorlID }, unit)
       },
     },
   ],
@@ -156,7 +168,7 @@ const reports: [path: string, report: TableReport<Asked>][] = [
       ...ofMinibars,
       type: 'mb_allRoomChargesExport',
       caption: ({ t }) => t('Minibar charges', 'housekeeping'),
-      table: (reader, asked) => charges(reader, asked),
+      table: (reader, asked) => chargesTable(reader, asked),
     },
   ],
   [
@@ -165,7 +177,7 @@ const reports: [path: string, report: TableReport<Asked>][] = [
       ...ofMinibars,
       type: 'mb_minibarUsageStatsExport',
       caption: ({ t }) => t('Minibar usage', 'housekeeping'),
-      table: sales,
+      table: salesTable,
     },
   ],
 ]
