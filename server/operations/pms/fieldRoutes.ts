@@ -29,18 +29,82 @@ const pmsField = objectSchema(
   },
 )
 
+interface CustomerRequest {
+  customerID: Id
+  types?: string
+}
+const customerSchema = objectSchema<CustomerRequest>({ customerID: idSchema }, { types: stringSchema(200) })
+
+/** Returns the reservation system in the request with its hotel, or throws if the user may not configure it. */
+function requireCustomer(request: FastifyRequest<{ Querystring: CustomerRequest }>) {
+  const customerID = Number(request.query.customerID)
+  const customer = request.server.db.get<{ quorlID: number }>(
+    'SELECT quorlID FROM apiCustomers WHERE ID = ?',
+    customerID,
+  )
+  if (!customer) throw new HttpError(403, 'You are not allowed to do this.')
+  return { customerID, quorlID: requireRight(request, customer.quorlID, 'housekeeping', 'administrate') }
+}
+
+/** Returns the fields of a reservation system, each with its known values. */
+function listFields(request: FastifyRequest<{ Querystring: CustomerRequest }>): PmsFieldList {
+  const { customerID } = requireCustomer(request)
+  const types = (request.query.types ?? pmsTypes.join()).split(',')
+  const rows = request.server.db.all<FieldRow>('SELECT * FROM pmsFields WHERE customerID = ? ORDER BY ID', customerID)
+  // Rows without a field ID are fields. The others are values of these fields.
+  const rowsByField = Map.groupBy(rows, ({ fieldID }) => fieldID)
+  const fields = (rowsByField.get(null) ?? []).filter(({ objType }) => types.includes(objType))
+  return {
+    success: true,
+    pmsFields: fields.map(({ fieldID: _, meta, ...field }): PmsFieldItem => {
+      const values = rowsByField.get(field.ID) ?? []
+      return {
+        ...field,
+        meta: JSON.parse(meta),
+        labels: values.map(({ ID, externalObjID, syncStatus, objID }) => ({
+          ID,
+          externalObjID,
+          customerID,
+          syncStatus,
+          objID,
+        })),
+      }
+    }),
+  }
+}
+
+/** Changes what a field means, or one of its values. */
+function changeField(request: FastifyRequest<{ Querystring: CustomerRequest; Body: PmsFieldChange }>): Answer {
+  const { db } = request.server
+  const { customerID, quorlID } = requireCustomer(request)
+  const ID = Number(request.body.ID)
+  const row = db.get<FieldRow>('SELECT * FROM pmsFields WHERE ID = ? AND customerID = ?', ID, customerID)
+  if (!row) throw new HttpError(404, 'This no longer exists.')
+
+  const { syncStatus, objID, objType, meta } = request.body.pmsField as Partial<PmsFieldItem>
+  const labelID = Number(objID ?? 0) || null
+  if (labelID && labelID !== row.objID) {
+    const label = db.get('SELECT 1 FROM workLabels WHERE ID = ? AND quorlID = ?', labelID, quorlID)
+    if (!label) throw new HttpError(409, 'This no longer exists.')
+  }
+
+  const changes: Partial<FieldRow> = {}
+  if (syncStatus !== undefined) changes.syncStatus = syncStatus
+  if (objID !== undefined) changes.objID = labelID
+  // Only a field has a type, which also applies to its values.
+  const isField = !row.fieldID
+  if (isField && objType !== undefined) changes.objType = objType
+  if (isField && meta) changes.meta = JSON.stringify(meta)
+  db.transaction(() => {
+    if (Object.keys(changes).length) db.update('pmsFields', ID, changes)
+    invalidatePlanningRules(db, quorlID)
+  })
+  return { success: true }
+}
+
 /** Routes by which administrators define what the fields of their reservation system mean. */
 export function pmsFieldRoutes(app: FastifyInstance) {
   const { db } = app
-
-  type OfCustomer = { customerID: Id; types?: string }
-  const ofCustomer = objectSchema<OfCustomer>({ customerID: idSchema }, { types: stringSchema(200) })
-  function requireCustomer(request: FastifyRequest<{ Querystring: OfCustomer }>) {
-    const customerID = Number(request.query.customerID)
-    const customer = db.get<{ quorlID: number }>('SELECT quorlID FROM apiCustomers WHERE ID = ?', customerID)
-    if (!customer) throw new HttpError(403, 'You are not allowed to do this.')
-    return { customerID, quorlID: requireRight(request, customer.quorlID, 'housekeeping', 'administrate') }
-  }
 
   app.get(
     '/api/pmsCustomers',
@@ -54,57 +118,15 @@ export function pmsFieldRoutes(app: FastifyInstance) {
         quorlID,
         canConfigure ? 1 : 0,
       )
-      const stayList = await readListState(db, quorlID)
-      return { success: true, customers, ...(stayList && { stayList }) }
+      return { success: true, customers, stayList: await readListState(db, quorlID) }
     },
   )
 
-  app.get('/api/pmsFieldItems', { schema: { querystring: ofCustomer } }, (request): PmsFieldList => {
-    const { customerID } = requireCustomer(request)
-    const types = (request.query.types ?? pmsTypes.join()).split(',')
-    const rows = db.all<FieldRow>('SELECT * FROM pmsFields WHERE customerID = ? ORDER BY ID', customerID)
-    const values = Map.groupBy(rows, ({ fieldID }) => fieldID)
-    const fields = (values.get(null) ?? []).filter(({ objType }) => types.includes(objType))
-    return {
-      success: true,
-      pmsFields: fields.map(({ fieldID: _, meta, ...field }): PmsFieldItem => ({
-        ...field,
-        meta: JSON.parse(meta),
-        labels: (values.get(field.ID) ?? []).map(({ ID, externalObjID, syncStatus, objID }) => ({
-          ID,
-          externalObjID,
-          customerID,
-          syncStatus,
-          objID,
-        })),
-      })),
-    }
-  })
+  app.get('/api/pmsFieldItems', { schema: { querystring: customerSchema } }, listFields)
 
   app.put(
     '/api/pmsFieldItems',
-    { schema: { querystring: ofCustomer, body: objectSchema<PmsFieldChange>({ ID: idSchema, pmsField }) } },
-    (request): Answer => {
-      const { customerID, quorlID } = requireCustomer(request)
-      const ID = Number(request.body.ID)
-      const row = db.get<FieldRow>('SELECT * FROM pmsFields WHERE ID = ? AND customerID = ?', ID, customerID)
-      if (!row) throw new HttpError(404, 'This no longer exists.')
-      const { syncStatus, objID, ...field } = request.body.pmsField as Partial<PmsFieldItem>
-      const labelID = Number(objID ?? 0) || null
-      const isHere = () => db.get('SELECT 1 FROM workLabels WHERE ID = ? AND quorlID = ?', labelID, quorlID)
-      if (labelID && labelID !== row.objID && !isHere()) throw new HttpError(409, 'This no longer exists.')
-      const changes = {
-        ...(syncStatus !== undefined && { syncStatus }),
-        ...(objID !== undefined && { objID: labelID }),
-        // Only a field has a type, which also applies to its values.
-        ...(!row.fieldID && field.objType !== undefined && { objType: field.objType }),
-        ...(!row.fieldID && field.meta && { meta: JSON.stringify(field.meta) }),
-      }
-      db.transaction(() => {
-        if (Object.keys(changes).length) db.update('pmsFields', ID, changes)
-        invalidatePlanningRules(db, quorlID)
-      })
-      return { success: true }
-    },
+    { schema: { querystring: customerSchema, body: objectSchema<PmsFieldChange>({ ID: idSchema, pmsField }) } },
+    changeField,
   )
 }

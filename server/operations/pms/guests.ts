@@ -22,8 +22,8 @@ export const recordArrival = (db: Database, { ID, unitID }: Stay, time = unixNow
     db.run("UPDATE stays SET state = 'here' WHERE ID = ?", ID)
     changeRoom(db, unit, { frontOfficeStatus: 'occupied' }, time)
     // If the guest leaves today, the cleaning has to wait for that: the day was planned without this guest.
-    if (db.get('SELECT 1 FROM stays WHERE ID = ? AND departure <= ?', ID, todayIn(db, quorlID)))
-      invalidatePlans(db, quorlID)
+    const leavesToday = db.get('SELECT 1 FROM stays WHERE ID = ? AND departure <= ?', ID, todayIn(db, quorlID))
+    if (leavesToday) invalidatePlans(db, quorlID)
   })
 
 /** Records that a guest has left, so that the room can be cleaned. Some systems report a departure again each night. */
@@ -35,19 +35,26 @@ export const recordDeparture = (db: Database, { ID, unitID }: Stay, time = unixN
     const isEarly = Boolean(db.get('SELECT 1 FROM stays WHERE ID = ? AND departure > ?', ID, day))
     // The stay ends today, even if another departure was booked.
     db.run("UPDATE stays SET state = 'left', departure = ? WHERE ID = ?", day, ID)
-    if (db.get("SELECT 1 FROM stays WHERE unitID = ? AND state = 'here'", unitID)) return invalidatePlans(db, quorlID)
+    const otherGuest = db.get("SELECT 1 FROM stays WHERE unitID = ? AND state = 'here'", unitID)
+    if (otherGuest) {
+      invalidatePlans(db, quorlID)
+      return
+    }
+
     markRoomVacant(db, unitID, day, time, isEarly)
     // Usually the departure was expected, and its cleaning is planned. The guest may also have left the day before.
-    const isPlanned = worksInRoom(db, unitID, todayIn(db, quorlID)).some(
+    const worksToday = worksInRoom(db, unitID, todayIn(db, quorlID))
+    const plannedCleaning = worksToday.find(
       ({ routineType, status, conditions }) =>
         routineType === 'housekeeping' && isActionable(status, false) && conditions.includes('checkout'),
     )
-    if (isPlanned) return
+    if (plannedCleaning) return
     // Somebody may have cleaned the room while the guest was still expected to stay, and that step may arrive later.
     db.run("UPDATE workUnits SET dirtyAgain = ? WHERE ID = ? AND housekeepingStatus = 'dirty'", time, unitID)
     invalidatePlans(db, quorlID)
   })
 
+/** When a guest leaves, according to the reservation. */
 interface Departure {
   departure: Day
   /** Departure time of the guest, in minutes after midnight. */
@@ -84,7 +91,7 @@ export function moveDueGuests(db: Database, quorlID: number): boolean {
   const now = unixNow()
   const timezone = timezoneOfQuorl(db, quorlID)
   const { day, seconds } = localTime(now, timezone)
-  const open = db.all<OpenStay>(
+  const openStays = db.all<OpenStay>(
     `SELECT stays.*, frontOfficeStatus = 'vacant' AND housekeepingStatus IN ('clean', 'inspected') AS isReady
      FROM workUnits JOIN stays ON unitID = workUnits.ID
      WHERE quorlID = ?1 AND state != 'left'
@@ -93,11 +100,10 @@ export function moveDueGuests(db: Database, quorlID: number): boolean {
     quorlID,
     day,
   )
-  const dueStays = open.filter(stay =>
-    stay.state === 'here'
-      ? departureTime(stay, timezone) <= now
-      : stay.arrival < day || (stay.isReady && stay.eta * secondsPerMinute <= seconds),
-  )
+  const dueStays = openStays.filter(stay => {
+    if (stay.state === 'here') return departureTime(stay, timezone) <= now
+    return stay.arrival < day || (stay.isReady && stay.eta * secondsPerMinute <= seconds)
+  })
   for (const stay of dueStays) {
     if (stay.state === 'here') recordDeparture(db, stay, departureTime(stay, timezone))
     else recordArrival(db, stay, arrivalTime(stay, timezone))

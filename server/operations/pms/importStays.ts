@@ -15,8 +15,8 @@ interface StayRow extends Stay, ListedStay {
 
 /** Resets rooms in which nobody slept. Until the list of stays was imported, they counted as used overnight. */
 function resetUnusedRooms(db: Database, quorlID: number, usedUnits: Set<number>) {
-  const guessed = db.all<UnitRow>('SELECT * FROM workUnits WHERE quorlID = ? AND beforeNight IS NOT NULL', quorlID)
-  for (const room of guessed) {
+  const assumedRooms = db.all<UnitRow>('SELECT * FROM workUnits WHERE quorlID = ? AND beforeNight IS NOT NULL', quorlID)
+  for (const room of assumedRooms) {
     if (!usedUnits.has(room.ID)) undoNightUse(db, room)
   }
 }
@@ -38,8 +38,11 @@ const keyOf = ({ unitID, arrival }: ListedStay) => `${unitID} ${arrival}`
  * Whether this guest comes after a day guest, who had the room only for some hours. The list may no longer contain the
  * day guest.
  */
-const followsDayGuest = ({ arrival, departure, eta }: ListedStay, first: ListedStay) =>
-  departure > arrival && first.departure === arrival && first.eta < first.etd && first.etd <= eta
+function followsDayGuest({ arrival, departure, eta }: ListedStay, dayGuest: ListedStay): boolean {
+  const staysOverNight = departure > arrival
+  const isDayGuest = dayGuest.departure === arrival && dayGuest.eta < dayGuest.etd
+  return staysOverNight && isDayGuest && dayGuest.etd <= eta
+}
 
 /**
  * Updates the stays from a list, which contains all guests of today. Its rows have no guest ID, so a guest is
@@ -58,64 +61,83 @@ const followsDayGuest = ({ arrival, departure, eta }: ListedStay, first: ListedS
  * - If the list has a day guest and a guest for the night in one room, each is compared with the known one of its kind.
  * - If a row can't be read, the missing guest may be in it, and stays as they are (`isUnclear()`).
  */
-export function importStays(
-  db: Database,
-  quorlID: number,
-  { stays, isUnclear, hasArrivalTime: isTimed, rows }: StayList,
-  today: Day,
-) {
+export function importStays(db: Database, quorlID: number, list: StayList, today: Day) {
+  const { stays, isUnclear, hasArrivalTime, rows } = list
   const timezone = timezoneOfQuorl(db, quorlID)
-  const listedIDs = new Set<number>()
-  const sameDay = Map.groupBy(stays, keyOf)
-  const usedUnits = new Set(stays.flatMap(({ unitID, arrival }) => (arrival < today ? [unitID] : [])))
+  // Load the open stays first: those that the list adds aren't compared with it.
   const openStays = db.all<StayRow>(
     "SELECT stays.* FROM workUnits JOIN stays ON unitID = workUnits.ID WHERE quorlID = ? AND state != 'left'",
     quorlID,
   )
+  const staysByArrival = Map.groupBy(stays, keyOf)
+  const listedIDs = new Set<number>()
   for (const stay of stays) {
-    // If two guests arrive in a room on the same day, one of them leaves on that day, too. If there is only one, the
-    // departure may have changed since the last list.
-    const existingStay = db.get<StayRow>(
-      `SELECT * FROM stays WHERE unitID = ?1 AND arrival = ?2 AND (?4 = 1 OR (departure > arrival) = (?3 > arrival))
-       ORDER BY (departure > arrival) = (?3 > arrival) DESC, ID DESC LIMIT 1`,
-      stay.unitID,
-      stay.arrival,
-      stay.departure,
-      sameDay.get(keyOf(stay))!.length,
-    )
+    const arrivalsInRoom = staysByArrival.get(keyOf(stay))!.length
+    const existingStay = findExistingStay(db, stay, arrivalsInRoom)
     // Without an arrival time, two guests can't be told apart. It is more likely that the same guest stays longer.
-    const mayBeOther = isTimed(stay) || existingStay?.state === 'left'
-    if (!existingStay || (mayBeOther && followsDayGuest(stay, existingStay))) {
-      db.insert('stays', { ...stay, state: departureTime(stay, timezone) <= unixNow() ? 'left' : 'expected' })
+    const mayBeAnotherGuest = hasArrivalTime(stay) || existingStay?.state === 'left'
+    if (!existingStay || (mayBeAnotherGuest && followsDayGuest(stay, existingStay))) {
+      const hasLeft = departureTime(stay, timezone) <= unixNow()
+      db.insert('stays', { ...stay, state: hasLeft ? 'left' : 'expected' })
       continue
     }
     listedIDs.add(existingStay.ID)
-    // Many guests ask for a later departure on their last day. By the time the list contains it, they may have been
-    // marked as gone.
-    const hasMoreTime = departureTime(stay, timezone) > Math.max(departureTime(existingStay, timezone), unixNow())
-    if (existingStay.state !== 'left') db.update('stays', existingStay.ID, stay)
-    else if (stay.departure > existingStay.departure || hasMoreTime) {
-      db.update('stays', existingStay.ID, stay)
-      // The guest was marked as gone, but is still there. Record an arrival on the day of the assumed departure.
-      recordArrival(db, existingStay, arrivalTime({ ...stay, arrival: existingStay.departure }, timezone))
-    }
+    updateStay(db, existingStay, stay, timezone)
   }
   for (const stay of openStays) {
-    if (listedIDs.has(stay.ID) || isUnclear(stay)) continue
-    const hasNewerGuest = db.get(
-      "SELECT 1 FROM stays WHERE unitID = ? AND ID != ? AND state != 'left' AND arrival < ?",
-      stay.unitID,
-      stay.ID,
-      today,
-    )
-    // Another guest has slept there since, and is still there. So the room doesn't count as a departure.
-    if (stay.state === 'here' && hasNewerGuest) db.update('stays', stay.ID, { state: 'left', departure: today - 1 })
-    else if (stay.state === 'here') recordDeparture(db, stay)
-    else db.run('DELETE FROM stays WHERE ID = ?', stay.ID)
+    if (!listedIDs.has(stay.ID) && !isUnclear(stay)) endMissingStay(db, stay, today)
   }
+
+  const usedUnits = new Set(stays.filter(({ arrival }) => arrival < today).map(({ unitID }) => unitID))
   // Reset unused rooms only if all rows could be read: the guest of an invalid row may have slept in any room.
   if (rows.every(({ problem }) => problem === 'time')) resetUnusedRooms(db, quorlID, usedUnits)
   markUsedRooms(db, usedUnits, today, toUnixTime({ day: today, seconds: 0 }, timezone))
   moveDueGuests(db, quorlID)
   invalidatePlans(db, quorlID)
+}
+
+/**
+ * Finds the known stay with the same room and arrival day. If two guests arrive in a room on the same day, one of them
+ * leaves on that day, too, so that has to match as well. If there is only one, the departure may have changed since the
+ * last list.
+ */
+const findExistingStay = (db: Database, stay: ListedStay, arrivalsInRoom: number) =>
+  db.get<StayRow>(
+    `SELECT * FROM stays WHERE unitID = ?1 AND arrival = ?2 AND (?4 = 1 OR (departure > arrival) = (?3 > arrival))
+     ORDER BY (departure > arrival) = (?3 > arrival) DESC, ID DESC LIMIT 1`,
+    stay.unitID,
+    stay.arrival,
+    stay.departure,
+    arrivalsInRoom,
+  )
+
+function updateStay(db: Database, existingStay: StayRow, stay: ListedStay, timezone: string) {
+  if (existingStay.state !== 'left') {
+    db.update('stays', existingStay.ID, stay)
+    return
+  }
+  // Many guests ask for a later departure on their last day. By the time the list contains it, they may have been
+  // marked as gone.
+  const hasMoreTime = departureTime(stay, timezone) > Math.max(departureTime(existingStay, timezone), unixNow())
+  if (stay.departure <= existingStay.departure && !hasMoreTime) return
+  db.update('stays', existingStay.ID, stay)
+  // The guest was marked as gone, but is still there. Record an arrival on the day of the assumed departure.
+  recordArrival(db, existingStay, arrivalTime({ ...stay, arrival: existingStay.departure }, timezone))
+}
+
+/** Ends a stay that is no longer in the list: the guest has left or, if they were only expected, cancelled. */
+function endMissingStay(db: Database, stay: StayRow, today: Day) {
+  if (stay.state !== 'here') {
+    db.run('DELETE FROM stays WHERE ID = ?', stay.ID)
+    return
+  }
+  const newerGuest = db.get(
+    "SELECT 1 FROM stays WHERE unitID = ? AND ID != ? AND state != 'left' AND arrival < ?",
+    stay.unitID,
+    stay.ID,
+    today,
+  )
+  // Another guest has slept there since, and is still there. So the room doesn't count as a departure.
+  if (newerGuest) db.update('stays', stay.ID, { state: 'left', departure: today - 1 })
+  else recordDeparture(db, stay)
 }

@@ -31,25 +31,25 @@ type Column = 'room' | 'arrival' | 'departure' | 'guests' | 'eta' | 'etd'
 const columnKey = (cell: ReadCell) => foldWords(String(cell)).join('')
 
 /**
- * Returns the column names in all languages. The reservation system, or the author of the list, may use another
- * language than the hotel.
+ * Returns the columns by their names in all languages. The reservation system, or the author of the list, may use
+ * another language than the hotel.
  */
-const readNames = () =>
-  new Map(
-    [
-      ...inEachLanguage(({ t }): [string, Column][] => [
-        [t('Room', 'housekeeping'), 'room'],
-        [t('Arrival', 'housekeeping'), 'arrival'],
-        [t('Departure', 'housekeeping'), 'departure'],
-        [t('Guests', 'housekeeping'), 'guests'],
-        [t('Arrival time', 'housekeeping'), 'eta'],
-        [t('Departure time', 'housekeeping'), 'etd'],
-      ]).flat(),
-      ['Arrives at', 'eta'] as const,
-      ['Leaves at', 'etd'] as const,
-    ].map(([name, column]) => [columnKey(name), column]),
-  )
-let cachedNames: ReturnType<typeof readNames> | undefined
+function readColumnNames(): Map<string, Column> {
+  const namesByLanguage = inEachLanguage(({ t }): [string, Column][] => [
+    [t('Room', 'housekeeping'), 'room'],
+    [t('Arrival', 'housekeeping'), 'arrival'],
+    [t('Departure', 'housekeeping'), 'departure'],
+    [t('Guests', 'housekeeping'), 'guests'],
+    [t('Arrival time', 'housekeeping'), 'eta'],
+    [t('Departure time', 'housekeeping'), 'etd'],
+  ])
+  const otherNames: [string, Column][] = [
+    ['Arrives at', 'eta'],
+    ['Leaves at', 'etd'],
+  ]
+  return new Map([...namesByLanguage.flat(), ...otherNames].map(([name, column]) => [columnKey(name), column]))
+}
+let cachedNames: ReturnType<typeof readColumnNames> | undefined
 
 /**
  * Converts a name in the list of stays for comparison. Case and spaces are ignored, since they differ from list to
@@ -57,10 +57,14 @@ let cachedNames: ReturnType<typeof readNames> | undefined
  */
 export const nameKey = (cell: ReadCell) => String(cell).toLowerCase().replace(/\s+/g, '')
 
-const latestYear = 9999 * 366
+/** The largest number of days that a date cell can contain: the year 9999. */
+const maxDays = 9999 * 366
 
-const readDate = (cell: ReadCell, firstDay: Day, order: DateOrder) =>
-  typeof cell === 'number' && cell < latestYear ? Math.floor(cell) + firstDay : parseTypedDate(String(cell), order)
+/** Reads a date cell, which contains the days since `firstDay`, or a date that was typed as text. */
+function readDate(cell: ReadCell, firstDay: Day, order: DateOrder): Day | undefined {
+  if (typeof cell === 'number' && cell < maxDays) return Math.floor(cell) + firstDay
+  return parseTypedDate(String(cell), order)
+}
 
 const minutesOfDay = 24 * 60
 
@@ -72,14 +76,19 @@ const defaultTimes = { eta: 15 * 60, etd: 11 * 60, endOfDay: minutesOfDay - 1 }
  * systems write when no time is known.
  */
 function readTime(cell: ReadCell): number | null | undefined {
+  // The decimals of a date cell are its time: 0.5 is noon.
   if (typeof cell === 'number' && cell % 1) return Math.round((cell % 1) * minutesOfDay) || null
   const text = String(cell).trim()
   if (!text) return null
-  const found = /^(?:.*\s)?(\d{1,2})(?:[:.h]?(\d\d))?(?::\d\d)?\s*(am|pm|uhr|h)?$/i.exec(text)
-  if (!found) return undefined
-  const [, hours, minutes = 0, half = ''] = found
-  const isHalf = /m$/i.test(half)
-  const time = ((isHalf ? Number(hours) % 12 : Number(hours)) + (/^p/i.test(half) ? 12 : 0)) * 60 + Number(minutes)
+  const match = /^(?:.*\s)?(\d{1,2})(?:[:.h]?(\d\d))?(?::\d\d)?\s*(am|pm|uhr|h)?$/i.exec(text)
+  if (!match) return undefined
+
+  const [, hours, minutes = 0, suffix = ''] = match
+  let hour = Number(hours)
+  // "12 am" is midnight, and "12 pm" is noon.
+  if (/^[ap]m$/i.test(suffix)) hour %= 12
+  if (/^pm$/i.test(suffix)) hour += 12
+  const time = hour * 60 + Number(minutes)
   return time < minutesOfDay ? time || null : undefined
 }
 
@@ -90,14 +99,39 @@ function readTime(cell: ReadCell): number | null | undefined {
 const keyOf = ({ unitID, arrival, departure }: Pick<ListedStay, 'unitID' | 'arrival' | 'departure'>) =>
   `${unitID} ${arrival} ${departure > arrival}`
 
-const minuteOf = ({ departure, etd }: Pick<ListedStay, 'departure' | 'etd'>) => departure * minutesOfDay + etd
+/**
+ * Combines two rows of the same stay: each guest in a room can have their own. The room is in use from the first
+ * arrival until the last guest leaves.
+ */
+function combineRows(first: ListedStay, second: ListedStay): ListedStay {
+  const departureMinute = ({ departure, etd }: ListedStay) => departure * minutesOfDay + etd
+  const lastToLeave = departureMinute(first) > departureMinute(second) ? first : second
+  return {
+    ...second,
+    eta: Math.min(first.eta, second.eta),
+    departure: lastToLeave.departure,
+    etd: lastToLeave.etd,
+    adults: first.adults + second.adults,
+  }
+}
 
 function withDefaultTimes(stay: ListedStay): ListedStay {
   const staysOverNight = stay.departure > stay.arrival
   // Guests who leave on the day of arrival come earlier than the others, so they have an earlier default time.
-  const eta = staysOverNight || !stay.etd ? defaultTimes.eta : Math.min(defaultTimes.etd, stay.etd)
-  const etd = staysOverNight ? defaultTimes.etd : defaultTimes.endOfDay
-  return { ...stay, eta: stay.eta === Infinity ? eta : stay.eta, etd: stay.etd || etd }
+  const defaultEta = staysOverNight || !stay.etd ? defaultTimes.eta : Math.min(defaultTimes.etd, stay.etd)
+  const defaultEtd = staysOverNight ? defaultTimes.etd : defaultTimes.endOfDay
+  return { ...stay, eta: stay.eta === Infinity ? defaultEta : stay.eta, etd: stay.etd || defaultEtd }
+}
+
+/** Finds the row with the names of the required columns. Returns its index, and the columns in their order. */
+function findHead(rows: ReadRow[]): { headIndex: number; columns: (Column | undefined)[] } | undefined {
+  const columnNames = (cachedNames ??= readColumnNames())
+  for (const [headIndex, { cells }] of rows.entries()) {
+    const columns = cells.map(cell => columnNames.get(columnKey(cell)))
+    const hasRequired = (['room', 'arrival', 'departure'] as const).every(column => columns.includes(column))
+    if (hasRequired) return { headIndex, columns }
+  }
+  return undefined
 }
 
 /**
@@ -108,14 +142,9 @@ export function readStays(
   { rows, firstDay }: ReadTable,
   { rooms, order, today }: { rooms: Map<string, number>; order: DateOrder; today: Day },
 ): StayList | undefined {
-  const columnNames = (cachedNames ??= readNames())
-  const headsOf = ({ cells }: ReadRow) => cells.map(cell => columnNames.get(columnKey(cell)))
-  const at = rows.findIndex(row => {
-    const heads = headsOf(row)
-    return (['room', 'arrival', 'departure'] as const).every(column => heads.includes(column))
-  })
-  if (at < 0) return undefined
-  const heads = headsOf(rows[at]!)
+  const head = findHead(rows)
+  if (!head) return undefined
+  const { headIndex, columns } = head
   /**
    * The stays in the list, by key. An unknown arrival time (`eta`) is infinite and an unknown departure time (`etd`) is
    * 0 until `withDefaultTimes()` fills in the defaults.
@@ -125,47 +154,43 @@ export function readStays(
   const unclearRooms = new Set<number>()
   const unclearArrivals = new Set<Day | undefined>()
 
-  function readRow({ line, cells, dates = [] }: ReadRow) {
-    const cell = (column: Column) => cells[heads.indexOf(column)] ?? ''
-    const addProblem = (problem: StayProblem) => void invalidRows.push({ line, problem })
-    const name = nameKey(cell('room'))
-    const unitID = dates.includes(heads.indexOf('room')) ? undefined : rooms.get(name)
-    const arrival = readDate(cell('arrival'), firstDay, order)
-    const departure = readDate(cell('departure'), firstDay, order)
+  for (const { line, cells, dates = [] } of rows.slice(headIndex + 1)) {
+    const cellOf = (column: Column) => cells[columns.indexOf(column)] ?? ''
+    const addProblem = (problem: StayProblem) => invalidRows.push({ line, problem })
+    const roomName = nameKey(cellOf('room'))
+    // Spreadsheet programs turn some room names, such as "1-2", into dates.
+    const isRoomDate = dates.includes(columns.indexOf('room'))
+    const unitID = isRoomDate ? undefined : rooms.get(roomName)
+    const arrival = readDate(cellOf('arrival'), firstDay, order)
+    const departure = readDate(cellOf('departure'), firstDay, order)
+
     if (unitID === undefined) {
       const isNote = arrival === undefined && departure === undefined
-      const hasNoRoomYet = !name && arrival !== undefined && arrival >= today
-      if (isNote || hasNoRoomYet) return
+      const hasNoRoomYet = !roomName && arrival !== undefined && arrival >= today
+      if (isNote || hasNoRoomYet) continue
       unclearArrivals.add(arrival)
-      return addProblem('room')
+      addProblem('room')
+      continue
     }
     if (arrival === undefined || departure === undefined || departure < arrival) {
       unclearRooms.add(unitID)
-      return addProblem('dates')
+      addProblem('dates')
+      continue
     }
-    const [eta, etd] = [readTime(cell('eta')), readTime(cell('etd'))]
+
+    const eta = readTime(cellOf('eta'))
+    const etd = readTime(cellOf('etd'))
     if (eta === undefined || etd === undefined) addProblem('time')
-    const adults = Number(/\d+/.exec(String(cell('guests')))?.[0] ?? 0)
-    const key = keyOf({ unitID, arrival, departure })
-    const previous = staysByKey.get(key)
-    const rowDeparture = { departure, etd: etd ?? 0 }
-    staysByKey.set(key, {
-      unitID,
-      arrival,
-      eta: Math.min(eta ?? Infinity, previous?.eta ?? Infinity),
-      // Several rows may belong to the same stay. The room is in use until the last guest leaves.
-      ...(previous && minuteOf(previous) > minuteOf(rowDeparture)
-        ? { departure: previous.departure, etd: previous.etd }
-        : rowDeparture),
-      adults: adults + (previous?.adults ?? 0),
-    })
+    const adults = Number(/\d+/.exec(String(cellOf('guests')))?.[0] ?? 0)
+    const stay = { unitID, arrival, departure, eta: eta ?? Infinity, etd: etd ?? 0, adults }
+    const key = keyOf(stay)
+    const previousRow = staysByKey.get(key)
+    staysByKey.set(key, previousRow ? combineRows(previousRow, stay) : stay)
   }
 
-  for (const row of rows.slice(at + 1)) readRow(row)
+  const stays = [...staysByKey.values()].map(withDefaultTimes)
   return {
-    stays: [...staysByKey.values()]
-      .map(withDefaultTimes)
-      .filter(({ unitID, departure }) => !unclearRooms.has(unitID) && departure >= today),
+    stays: stays.filter(({ unitID, departure }) => !unclearRooms.has(unitID) && departure >= today),
     isUnclear: ({ unitID, arrival }) =>
       unclearRooms.has(unitID) || unclearArrivals.has(arrival) || unclearArrivals.has(undefined),
     hasArrivalTime: stay => staysByKey.get(keyOf(stay))!.eta < Infinity,

@@ -1,4 +1,5 @@
 import type { StayListState } from '../../../api/operations/works/pmsFields.ts'
+import type { Day } from '../../../api/time/days.ts'
 import type { FastifyInstance } from 'fastify'
 import { stat } from 'node:fs/promises'
 import { runNextStep } from '../../core/concurrency/backgroundLoop.ts'
@@ -11,7 +12,7 @@ import { unixNow } from '../../core/time/time.ts'
 import { knowsGuests } from '../planning/beginDay.ts'
 import { dayIn, todayIn } from '../works/days.ts'
 import { moveDueGuests } from './guests.ts'
-import { nameKey, readStays } from './readStays.ts'
+import { nameKey, readStays, type StayList } from './readStays.ts'
 import { importStays } from './importStays.ts'
 
 const sheetWorker = createWorker<typeof import('../../core/documents/readSheet.ts')>(
@@ -34,7 +35,8 @@ interface ListRow {
  */
 async function fileVersion(path: string) {
   const file = await stat(path).catch(() => undefined)
-  return file?.isFile() ? { version: `${file.size} ${file.mtimeMs}`, time: Math.floor(file.mtimeMs / 1000) } : undefined
+  if (!file?.isFile()) return undefined
+  return { version: `${file.size} ${file.mtimeMs}`, time: Math.floor(file.mtimeMs / 1000) }
 }
 
 /**
@@ -58,40 +60,12 @@ export function importList(
   { quorlID, table, taken, time }: { quorlID: number; table: ReadTable | string; taken: string; time: number },
 ) {
   const today = todayIn(db, quorlID)
-  const rooms = db.all<{ ID: number; name: string }>(
-    "SELECT ID, name FROM workUnits WHERE quorlID = ? AND type = 'location' AND roomType = 'room' AND isActive = 1",
-    quorlID,
-  )
-  const list =
-    typeof table === 'string'
-      ? undefined
-      : readStays(table, {
-          rooms: new Map(rooms.map(({ ID, name }) => [nameKey(name), ID])),
-          order: dateOrderIn(db, quorlID),
-          today,
-        })
-  // If the list of an earlier day had no current guest either, it is no mistake: nobody is staying at the hotel any
-  // more.
-  const lastFailure = db.get<{ readTime: number }>(
-    "SELECT readTime FROM stayLists WHERE quorlID = ? AND failure = 'nobody'",
-    quorlID,
-  )
-  const isConfirmed =
-    !knowsGuests(db, quorlID, today) && !!lastFailure && dayIn(db, quorlID, lastFailure.readTime) < today
-  const isSomebodyHere =
-    !isConfirmed &&
-    !!db.get(
-      "SELECT 1 FROM workUnits JOIN stays ON unitID = workUnits.ID WHERE quorlID = ? AND state != 'left' AND arrival <= ?",
-      quorlID,
-      today,
-    )
-  // The list must contain a guest who has already arrived. If nobody is staying at the hotel, future guests are enough.
-  const isOfToday =
-    list?.stays.some(({ arrival }) => !isSomebodyHere || arrival <= today) ||
-    // An empty list is also valid, if yesterday's list shows that nobody stayed overnight.
-    (list && !list.stays.length && !list.rows.length && !isSomebodyHere && knowsGuests(db, quorlID, today))
-  const failure: StayListState['failure'] | null =
-    typeof table === 'string' ? 'unreadable' : !list ? 'headless' : isOfToday ? null : 'nobody'
+  const list = typeof table === 'string' ? undefined : readStaysOf(db, quorlID, table, today)
+  let failure: StayListState['failure'] | null = null
+  if (typeof table === 'string') failure = 'unreadable'
+  else if (!list) failure = 'headless'
+  else if (!isListOfToday(db, quorlID, list, today)) failure = 'nobody'
+
   db.transaction(() => {
     const problems = JSON.stringify(list?.rows.slice(0, maxProblems) ?? [])
     db.update('stayLists', quorlID, { taken, failure, problems, readTime: unixNow() }, 'quorlID')
@@ -99,6 +73,39 @@ export function importList(
     db.update('stayLists', quorlID, { day: dayIn(db, quorlID, time) }, 'quorlID')
     importStays(db, quorlID, list!, today)
   })
+}
+
+/** Reads the stays in the hotel's guest rooms from a list. Undefined if it doesn't name the required columns. */
+function readStaysOf(db: Database, quorlID: number, table: ReadTable, today: Day): StayList | undefined {
+  const rooms = db.all<{ ID: number; name: string }>(
+    "SELECT ID, name FROM workUnits WHERE quorlID = ? AND type = 'location' AND roomType = 'room' AND isActive = 1",
+    quorlID,
+  )
+  const unitIDs = new Map(rooms.map(({ ID, name }) => [nameKey(name), ID]))
+  return readStays(table, { rooms: unitIDs, order: dateOrderIn(db, quorlID), today })
+}
+
+/** Whether the list is of today, instead of another day by mistake. `importList()` explains the cases. */
+function isListOfToday(db: Database, quorlID: number, { stays, rows }: StayList, today: Day): boolean {
+  const areGuestsKnown = knowsGuests(db, quorlID, today)
+  // If the list of an earlier day had no current guest either, it is no mistake: nobody is staying at the hotel any
+  // more.
+  const lastFailure = db.get<{ readTime: number }>(
+    "SELECT readTime FROM stayLists WHERE quorlID = ? AND failure = 'nobody'",
+    quorlID,
+  )
+  const isConfirmed = !areGuestsKnown && lastFailure !== undefined && dayIn(db, quorlID, lastFailure.readTime) < today
+  const currentStay = db.get(
+    "SELECT 1 FROM workUnits JOIN stays ON unitID = workUnits.ID WHERE quorlID = ? AND state != 'left' AND arrival <= ?",
+    quorlID,
+    today,
+  )
+  const isHotelEmpty = isConfirmed || !currentStay
+
+  // The list must contain a guest who has already arrived. If nobody is staying at the hotel, future guests are enough.
+  if (stays.length) return isHotelEmpty || stays.some(({ arrival }) => arrival <= today)
+  // An empty list is also valid, if yesterday's list shows that nobody stayed overnight.
+  return !rows.length && isHotelEmpty && areGuestsKnown
 }
 
 /**
@@ -116,7 +123,7 @@ export function setStayListPath(db: Database, quorlID: number, path: string | nu
   }
   // Read the list again if it had problems: rooms that were missing in the hotel may have been added since.
   const isToRead = path !== stored.path || stored.problems !== '[]'
-  db.update('stayLists', quorlID, { path, ...(isToRead && { taken: null }) }, 'quorlID')
+  db.update('stayLists', quorlID, isToRead ? { path, taken: null } : { path }, 'quorlID')
 }
 
 /** Returns the state of a hotel's guest list, with its problems, for the users who maintain it. */
@@ -126,11 +133,11 @@ export async function readListState(db: Database, quorlID: number): Promise<Stay
     quorlID,
   )
   if (!row) return undefined
-  const failure = (await fileVersion(row.path)) ? row.failure : 'missing'
+  const file = await fileVersion(row.path)
   return {
     readTime: row.readTime,
     isCurrent: knowsGuests(db, quorlID, todayIn(db, quorlID)),
-    ...(failure && { failure }),
+    failure: file ? (row.failure ?? undefined) : 'missing',
     rows: JSON.parse(row.problems),
   }
 }
@@ -148,7 +155,7 @@ export const moveListGuests = (db: Database): boolean =>
 export function pollStayLists(app: FastifyInstance) {
   const { db } = app
   /** The version of each file a minute ago, and since when it has been the same. */
-  const known = new Map<string, { version: string; time: number }>()
+  const knownFiles = new Map<string, { version: string; time: number }>()
   let isPolling = false
   let isStopping = false
   app.addHook('preClose', async () => void (isStopping = true))
@@ -156,16 +163,18 @@ export function pollStayLists(app: FastifyInstance) {
   async function pollList({ quorlID, language, path, taken }: ListRow) {
     const file = await fileVersion(path)
     if (!file) return
-    const before = known.get(path)
-    if (before?.version !== file.version) {
+    const knownFile = knownFiles.get(path)
+    if (knownFile?.version !== file.version) {
       // If the file changed while the server was off, use the time of the file.
-      known.set(path, { version: file.version, time: before ? unixNow() : Math.min(file.time, unixNow()) })
+      const changeTime = knownFile ? unixNow() : Math.min(file.time, unixNow())
+      knownFiles.set(path, { version: file.version, time: changeTime })
       return
     }
     if (file.version === taken) return
     const table = await sheetWorker.readSheet(path, limits, language)
-    if ((await fileVersion(path))?.version !== file.version || isStopping) return
-    importList(db, { quorlID, table, taken: file.version, time: before.time })
+    const fileAfterReading = await fileVersion(path)
+    if (fileAfterReading?.version !== file.version || isStopping) return
+    importList(db, { quorlID, table, taken: file.version, time: knownFile.time })
   }
 
   async function pollLists(lists: ListRow[]) {
