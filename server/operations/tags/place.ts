@@ -75,6 +75,7 @@ export function placeRecord(
     repairs: openTasksAt(db, session, repairsList, { quorlID, locationID }),
     guestRequests: openTasksAt(db, session, guestsList, { quorlID, locationID }),
   }
+
   const unit = db.get<UnitRow>(
     "SELECT * FROM workUnits WHERE quorlID = ? AND type = 'location' AND objID = ?",
     quorlID,
@@ -82,17 +83,19 @@ export function placeRecord(
   )
   const reach = workAccessIn(db, session.userID, quorlID, 'housekeeping')
   if (!unit || !reach.own) return { ...place, works: [] }
+
   const today = todayIn(db, quorlID)
   planDay(db, quorlID, 'housekeeping', today)
   const works = worksInRoom(db, unit.ID, today).filter(work => workRightsOn(db, work, session.userID).read)
   // Don't show any guests: the room is no longer in use, or the user is external, and may not see the guests of rooms
   // where they don't work.
-  if (!works.length && !(unit.isActive && reach.isInternal)) return { ...place, works: [] }
+  const showsGuests = works.length > 0 || (unit.isActive && reach.isInternal)
+  if (!showsGuests) return { ...place, works: [] }
   const arrivingStay = findArrivingStay(staysOn(db, [unit.ID], today), today)
   return {
     ...place,
     workUnit: unitRecord(unit),
     works: workRecords(db, works),
-    ...(arrivingStay && { arrival: reservationRecord(arrivingStay) }),
+    arrival: arrivingStay && reservationRecord(arrivingStay),
   }
 }

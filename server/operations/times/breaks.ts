@@ -24,9 +24,14 @@ export const breaksBetween = (db: Database, quorlID: number, start: number, end:
 /** Returns a function that calculates a user's working time between two times, in seconds and without breaks. */
 export function workedSeconds(breaks: Break[]) {
   const breaksByUser = Map.groupBy(breaks, ({ userID }) => userID)
-  return (userID: number | null, start: number, end: number) =>
-    (breaksByUser.get(userID ?? 0) ?? []).reduce(
-      (sum, pause) => sum - Math.max(0, Math.min(end, pause.endTime ?? end) - Math.max(start, pause.startTime)),
-      end - start,
-    )
+  return (userID: number | null, start: number, end: number): number => {
+    let seconds = end - start
+    for (const pause of breaksByUser.get(userID ?? 0) ?? []) {
+      const pauseStart = Math.max(start, pause.startTime)
+      const pauseEnd = Math.min(end, pause.endTime ?? end)
+      // The break may have been before or after this time.
+      seconds -= Math.max(0, pauseEnd - pauseStart)
+    }
+    return seconds
+  }
 }

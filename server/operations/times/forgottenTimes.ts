@@ -18,24 +18,31 @@ const actionsSql = `
  * the latest with the working time. Working time ends with the user's last action.
  */
 export function endForgotten(db: Database) {
-  const running = db.all<{ ID: number; userID: number; type: 'work' | 'pause'; startTime: number }>(
+  const runningTimes = db.all<{ ID: number; userID: number; type: 'work' | 'pause'; startTime: number }>(
     'SELECT ID, userID, type, startTime FROM workTimes WHERE endTime IS NULL',
   )
   const isTooLong = (startTime: number) => startTime + maxTimeSeconds <= unixNow()
-  for (const { ID, userID, type, startTime } of running) {
+  for (const { ID, userID, type, startTime } of runningTimes) {
     if (type === 'work' && !isTooLong(startTime)) continue
-    const { begin, first, last } = db.get<Record<'begin' | 'first' | 'last', number | null>>(
-      `SELECT min(iif(isBegin, time, NULL)) AS begin, min(time) AS first, max(time) AS last FROM (${actionsSql})`,
+    const { firstBegin, firstAction, lastAction } = db.get<
+      Record<'firstBegin' | 'firstAction' | 'lastAction', number | null>
+    >(
+      `SELECT min(iif(isBegin, time, NULL)) AS firstBegin, min(time) AS firstAction, max(time) AS lastAction
+       FROM (${actionsSql})`,
       userID,
       startTime,
       startTime + maxTimeSeconds,
     )!
-    if (type === 'pause' && begin) db.update('workTimes', ID, { endTime: begin })
-    else if (isTooLong(startTime)) {
-      const endTime = (type === 'pause' ? first : last) ?? startTime
-      db.update('workTimes', ID, { endTime, isForgotten: 1 })
+    if (type === 'pause' && firstBegin) {
+      db.update('workTimes', ID, { endTime: firstBegin })
+      continue
     }
+    if (!isTooLong(startTime)) continue
+    const action = type === 'pause' ? firstAction : lastAction
+    db.update('workTimes', ID, { endTime: action ?? startTime, isForgotten: 1 })
   }
+
+  // End the remaining breaks whose working time has ended.
   db.run(
     `UPDATE workTimes SET endTime = max(workTimes.startTime, work.endTime)
      FROM workTimes AS work

@@ -1,7 +1,7 @@
 import { hasValue, type Answer, type Id } from '../../../api/common.ts'
 import type { Day } from '../../../api/time/days.ts'
 import type { OwnTimes, WorkTimeEntry, WorkTimeRequest } from '../../../api/operations/works/records.ts'
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { omitNulls, type Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/org/people.ts'
 import { sessionOf } from '../../core/org/access.ts'
@@ -73,6 +73,74 @@ const hasRoomsToday = (db: Database, userID: number, quorlID: number) =>
     quorlID,
   )
 
+/** Starts or ends the working time or a break. When users go home, the next shift gets their open rooms. */
+function setWorkTime(request: FastifyRequest<{ Body: WorkTimeRequest }>): Answer & { reloadWork: boolean } {
+  const { db } = request.server
+  const { userID, homequorlID } = sessionOf(request)
+  const { type, state } = request.body
+  const tappedTime = tapTime(request)
+  return db.transaction(() => {
+    endForgotten(db)
+    if (state === 'start') {
+      // A second tap on "Start" doesn't start another work time or break.
+      const hasStarted = isRunning(db, userID, type, tappedTime)
+      if (!hasStarted) db.insert('workTimes', { userID, type, startTime: tappedTime })
+      return { success: true, reloadWork: false }
+    }
+
+    endTimes(db, userID, type, tappedTime)
+    if (type === 'pause') return { success: true, reloadWork: false }
+    endTimes(db, userID, 'pause', tappedTime)
+    // If the request was queued offline, the user may have started to work again since.
+    const handsOverRooms = !isRunning(db, userID, 'work') && hasShifts(db, homequorlID)
+    if (handsOverRooms) unassignRooms(db, userID, homequorlID, dayIn(db, homequorlID, tappedTime))
+    return { success: true, reloadWork: handsOverRooms }
+  })
+}
+
+interface TimesRequest {
+  startTime: string
+  endTime: string
+  quorlID: Id
+  users: Id[]
+  onlyOpenWorkTime?: boolean
+}
+
+/** Returns the working times and breaks of these users, by user ID. */
+function listTimes(
+  request: FastifyRequest<{ Body: TimesRequest }>,
+): Answer & { result: Record<string, WorkTimeEntry[]> } {
+  const { db } = request.server
+  const { startTime, endTime, users, onlyOpenWorkTime } = request.body
+  const { quorlID, flavours } = requireOverviewAccess(request, request.body.quorlID)
+  const timezone = timezoneOfQuorl(db, quorlID)
+  const firstDay = parseDay(startTime)
+  const lastDay = parseDay(endTime)
+  if (firstDay === undefined || lastDay === undefined) throw new HttpError(400, 'Please enter a valid date')
+  db.tryToWrite(() => endForgotten(db))
+  const times = db.all<WorkTimeEntry>(
+    // Working times are personal: return only those of users whose work the reader manages on these days.
+    `SELECT type, userID, startTime, endTime FROM workTimes
+     WHERE userID IN (
+         SELECT userID FROM works WHERE quorlID = ?1 AND userID IN (SELECT value FROM json_each(?2))
+           AND day BETWEEN ?7 AND ?8 AND flavour IN (SELECT value FROM json_each(?9)))
+       AND startTime BETWEEN ?3 - ?6 AND ?4 - 1 AND coalesce(endTime, unixepoch()) >= ?3
+       AND (endTime IS NULL OR ?5 = 0)
+     ORDER BY startTime`,
+    quorlID,
+    JSON.stringify(users.map(Number)),
+    toUnixTime({ day: firstDay, seconds: 0 }, timezone),
+    toUnixTime({ day: lastDay + 1, seconds: 0 }, timezone),
+    onlyOpenWorkTime ? 1 : 0,
+    maxTimeSeconds,
+    firstDay,
+    lastDay,
+    JSON.stringify(flavours),
+  )
+  const timesByUser = Map.groupBy(times.map(omitNulls), entry => String(entry.userID))
+  return { success: true, result: Object.fromEntries(timesByUser) }
+}
+
 /** Routes for working times and breaks. */
 export function workTimeRoutes(app: FastifyInstance) {
   const { db } = app
@@ -99,36 +167,14 @@ export function workTimeRoutes(app: FastifyInstance) {
         ),
       },
     },
-    (request): Answer & { reloadWork: boolean } => {
-      const { userID, homequorlID } = sessionOf(request)
-      const { type, state } = request.body
-      const tappedTime = tapTime(request)
-      return db.transaction(() => {
-        endForgotten(db)
-        if (state === 'end') endTimes(db, userID, type, tappedTime)
-        // A second tap on "Start" doesn't start another work time or break.
-        else if (!isRunning(db, userID, type, tappedTime))
-          db.insert('workTimes', { userID, type, startTime: tappedTime })
-        const goesHome = type === 'work' && state === 'end'
-        if (goesHome) endTimes(db, userID, 'pause', tappedTime)
-        const handsOver = goesHome && !isRunning(db, userID, 'work') && hasShifts(db, homequorlID)
-        if (handsOver) unassignRooms(db, userID, homequorlID, dayIn(db, homequorlID, tappedTime))
-        return { success: true, reloadWork: handsOver }
-      })
-    },
+    setWorkTime,
   )
 
   app.post(
     '/workTime/workTimeAll.json',
     {
       schema: {
-        body: objectSchema<{
-          startTime: string
-          endTime: string
-          quorlID: Id
-          users: Id[]
-          onlyOpenWorkTime?: boolean
-        }>(
+        body: objectSchema<TimesRequest>(
           {
             startTime: stringSchema(10),
             endTime: stringSchema(10),
@@ -139,36 +185,6 @@ export function workTimeRoutes(app: FastifyInstance) {
         ),
       },
     },
-    (request): Answer & { result: Record<string, WorkTimeEntry[]> } => {
-      const { startTime, endTime, users, onlyOpenWorkTime } = request.body
-      const { quorlID, flavours } = requireOverviewAccess(request, request.body.quorlID)
-      const timezone = timezoneOfQuorl(db, quorlID)
-      const [first, last] = [parseDay(startTime), parseDay(endTime)]
-      if (first === undefined || last === undefined) throw new HttpError(400, 'Please enter a valid date')
-      db.tryToWrite(() => endForgotten(db))
-      const times = db.all<WorkTimeEntry>(
-        // Working times are personal: return only those of users whose work the reader manages on these days.
-        `SELECT type, userID, startTime, endTime FROM workTimes
-         WHERE userID IN (
-             SELECT userID FROM works WHERE quorlID = ?1 AND userID IN (SELECT value FROM json_each(?2))
-               AND day BETWEEN ?7 AND ?8 AND flavour IN (SELECT value FROM json_each(?9)))
-           AND startTime BETWEEN ?3 - ?6 AND ?4 - 1 AND coalesce(endTime, unixepoch()) >= ?3
-           AND (endTime IS NULL OR ?5 = 0)
-         ORDER BY startTime`,
-        quorlID,
-        JSON.stringify(users.map(Number)),
-        toUnixTime({ day: first, seconds: 0 }, timezone),
-        toUnixTime({ day: last + 1, seconds: 0 }, timezone),
-        onlyOpenWorkTime ? 1 : 0,
-        maxTimeSeconds,
-        first,
-        last,
-        JSON.stringify(flavours),
-      )
-      return {
-        success: true,
-        result: Object.fromEntries(Map.groupBy(times.map(omitNulls), entry => String(entry.userID))),
-      }
-    },
+    listTimes,
   )
 }
