@@ -24,24 +24,23 @@ const batchSize = 500
  * it.
  */
 function readHistory(db: Database, work: WorkRow, first: Day, last: Day, readerID: number): RoomHistoryRow[] {
-  const { all } = workAccessIn(db, readerID, work.quorlID, work.flavour)
-  return db
-    .all<Omit<RoomHistoryRow, 'flags'> & { flags: string }>(
-      `SELECT newStatus, createTime, coalesce(workChanges.userID, 0) AS userID, result, workID, routines.name AS routineName,
-         routines.type AS routineType, flags
-       FROM works JOIN workChanges ON workID = works.ID JOIN routines ON routines.ID = routineID
-       WHERE unitID = ?1 AND works.flavour = ?2 AND day BETWEEN ?3 AND ?4 AND (?5 OR works.userID = ?6 OR works.ID = ?7)
-       ORDER BY createTime DESC, workChanges.ID DESC LIMIT ?8`,
-      work.unitID,
-      work.flavour,
-      first,
-      last,
-      all ? 1 : 0,
-      readerID,
-      work.ID,
-      maxRows,
-    )
-    .map(row => ({ ...omitNulls(row), flags: row.flags.split(',').filter(Boolean) as WorkFlag[] }))
+  const { all: seesAll } = workAccessIn(db, readerID, work.quorlID, work.flavour)
+  const rows = db.all<Omit<RoomHistoryRow, 'flags'> & { flags: string }>(
+    `SELECT newStatus, createTime, coalesce(workChanges.userID, 0) AS userID, result, workID, routines.name AS routineName,
+       routines.type AS routineType, flags
+     FROM works JOIN workChanges ON workID = works.ID JOIN routines ON routines.ID = routineID
+     WHERE unitID = ?1 AND works.flavour = ?2 AND day BETWEEN ?3 AND ?4 AND (?5 OR works.userID = ?6 OR works.ID = ?7)
+     ORDER BY createTime DESC, workChanges.ID DESC LIMIT ?8`,
+    work.unitID,
+    work.flavour,
+    first,
+    last,
+    seesAll ? 1 : 0,
+    readerID,
+    work.ID,
+    maxRows,
+  )
+  return rows.map(row => ({ ...omitNulls(row), flags: row.flags.split(',').filter(Boolean) as WorkFlag[] }))
 }
 
 /** Exports the history of a room or machine. */
@@ -59,17 +58,18 @@ const historyExport: TableReport<{ workID: Id; startDate: string; endDate: strin
     const rows = readHistory(db, work, requireDay(startDate), requireDay(endDate || startDate), session.userID)
     const names = namesOf(db, { people: rows.map(row => row.userID) }, texts, timezone)
     const wording = wordingOf(db, work.quorlID, work.flavour, texts)
-    const room = findUnit(db, work.unitID)!.name
+    const roomName = findUnit(db, work.unitID)!.name
+
+    function stateOf({ newStatus, ...row }: RoomHistoryRow): string {
+      if (newStatus === 'abort') return t('Aborted', 'housekeeping')
+      return wording.state({ ...row, workStatus: newStatus })
+    }
+
     const columns: Column<RoomHistoryRow>[] = [
       { label: t('Time', 'housekeeping'), width: 18, cell: row => names.clock(row.createTime) },
-      { label: t('Room', 'housekeeping'), width: 14, cell: () => room },
+      { label: t('Room', 'housekeeping'), width: 14, cell: () => roomName },
       { label: t('Work', 'housekeeping'), width: 20, cell: row => row.routineName },
-      {
-        label: t('State', 'housekeeping'),
-        width: 26,
-        cell: ({ newStatus, ...row }) =>
-          newStatus === 'abort' ? t('Aborted', 'housekeeping') : wording.state({ ...row, workStatus: newStatus }),
-      },
+      { label: t('State', 'housekeeping'), width: 26, cell: stateOf },
       { label: t('Name', 'members'), width: 24, cell: row => names.person(row.userID) },
       { label: t('Result', 'housekeeping'), width: 50, cell: row => plainText(row.result ?? '') },
     ]

@@ -41,9 +41,11 @@ export function operations(app: FastifyInstance) {
   tags(app)
   checklistRoutes(app, workChecklists)
   pollStayLists(app)
-  const startBackgroundLoop = createBackgroundLoop(app, 'Moving guests and planning the day', () =>
-    runNextStep([...pmsConnections.systems.map(({ importChanges }) => importChanges), planToday], step => step(app.db)),
-  )
+  const startBackgroundLoop = createBackgroundLoop(app, 'Moving guests and planning the day', () => {
+    // Import the guests first: the plan depends on them.
+    const steps = [...pmsConnections.systems.map(({ importChanges }) => importChanges), planToday]
+    return runNextStep(steps, step => step(app.db))
+  })
   everyMinute(app, 'The scheduled job for rooms', () => {
     // Runs in the background, even if one of the next steps throws.
     void startBackgroundLoop()

@@ -52,21 +52,28 @@ function createModule(db: Database, quorlID: number, flavour: Flavour) {
   const { language } = db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', quorlID)!
   const names = routineNames(textsOf(language))
   const admins = db.get<{ ID: number }>("SELECT ID FROM groups WHERE quorlID = ? AND name = 'Admin'", quorlID)
-  const basicSettings: BasicSettings = flavour === 'ppm' && admins ? { allowEditMeasurements: [`g_${admins.ID}`] } : {}
+  const basicSettings: BasicSettings = {}
+  if (flavour === 'ppm' && admins) basicSettings.allowEditMeasurements = [`g_${admins.ID}`]
   db.insert('workModules', { quorlID, flavour, settings: JSON.stringify({ basicSettings }) })
-  const routine = (type: string, followUpID: number | null = null) =>
+
+  const addRoutine = (type: string, followUpID: number | null = null) =>
     db.insert('routines', { quorlID, flavour, type, name: names[type]!, stepGroup: flavour, followUpID })
-  if (flavour === 'ppm') return void routine('maintenance')
-  routine('housekeeping', routine('inspection'))
+  if (flavour === 'ppm') {
+    addRoutine('maintenance')
+    return
+  }
+  const inspectionID = addRoutine('inspection')
+  addRoutine('housekeeping', inspectionID)
 }
 
+/** Returns the settings of housekeeping or maintenance in a hotel. Sets it up if it isn't yet. */
 export function settingsOf(db: Database, quorlID: number, flavour: Flavour): HousekeepingSettings {
-  const read = () =>
+  const readRow = () =>
     db.get<{ settings: string }>('SELECT settings FROM workModules WHERE quorlID = ? AND flavour = ?', quorlID, flavour)
-  let row = read()
+  let row = readRow()
   if (!row) {
     db.tryToWrite(() => db.transaction(() => createModule(db, quorlID, flavour)))
-    row = read()
+    row = readRow()
   }
   const settings = JSON.parse(row?.settings ?? '{}') as Partial<HousekeepingSettings>
   return { basicSettings: {}, wording: {}, colorSettings: {}, creditsWording: '', ...settings }

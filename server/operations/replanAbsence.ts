@@ -24,10 +24,12 @@ export function replanAbsence(db: Database, userID: number, from: number, until:
       dayIn(db, quorlID, until),
     )
     for (const { flavour, day } of days) {
-      if (!db.get(`SELECT 1 WHERE ${isAbsentSql('?1', '?2', '?3')}`, userID, day, noonOf(db, quorlID, day))) {
+      const absence = db.get(`SELECT 1 WHERE ${isAbsentSql('?1', '?2', '?3')}`, userID, day, noonOf(db, quorlID, day))
+      if (!absence) {
         assignShare(db, { quorlID, flavour, day, now }, userID)
         continue
       }
+      // The next planning assigns these works to others.
       db.run(
         'UPDATE works SET isHandedOver = 0 WHERE userID = ? AND quorlID = ? AND flavour = ? AND day = ?',
         userID,

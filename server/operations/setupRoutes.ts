@@ -9,7 +9,7 @@ import type {
   SetupState,
 } from '../../api/operations/works/settings.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { omitNulls, type Database } from '../core/data/database.ts'
+import type { Database } from '../core/data/database.ts'
 import { isInternalSql } from '../core/org/rights.ts'
 import { requireQuorl, sessionOf } from '../core/org/access.ts'
 import { HttpError } from '../core/httpError.ts'
@@ -26,8 +26,9 @@ import type { UnitRow } from './works/rows.ts'
 
 /** Groups the enabled routines that are planned together. */
 function stepGroups(routines: Routine[]): DailyStepGroup[] {
-  const active = routines.filter(({ enabled }) => enabled === '1')
-  return [...Map.groupBy(active, ({ group }) => group)].map(([group, groupRoutines]) => ({
+  const enabledRoutines = routines.filter(({ enabled }) => enabled === '1')
+  const routinesByGroup = Map.groupBy(enabledRoutines, ({ group }) => group)
+  return [...routinesByGroup].map(([group, groupRoutines]) => ({
     group,
     name: groupRoutines.map(({ name }) => name).join(', '),
     steps: groupRoutines.map(({ ID }) => ({ name: 'workAllocation', routineID: ID, group })),
@@ -37,18 +38,59 @@ function stepGroups(routines: Routine[]): DailyStepGroup[] {
 }
 
 /** Returns the number of open repairs at each location. Only counts those that the reader may see. */
-const openRepairs = (db: Database, quorlID: number, readerID: number) =>
-  new Map(
-    db
-      .all<{ locationID: number; count: number }>(
-        `SELECT locationID, count(*) AS count FROM taskDays
-         WHERE quorlID = ?2 AND list = 'repair' AND isDone = 0 AND locationID IS NOT NULL AND ${isReadableSql}
-         GROUP BY locationID`,
-        readerID,
-        quorlID,
-      )
-      .map(({ locationID, count }) => [locationID, count]),
+function countOpenRepairs(db: Database, quorlID: number, readerID: number): Map<number, number> {
+  const rows = db.all<{ locationID: number; count: number }>(
+    `SELECT locationID, count(*) AS count FROM taskDays
+     WHERE quorlID = ?2 AND list = 'repair' AND isDone = 0 AND locationID IS NOT NULL AND ${isReadableSql}
+     GROUP BY locationID`,
+    readerID,
+    quorlID,
   )
+  return new Map(rows.map(({ locationID, count }) => [locationID, count]))
+}
+
+interface OfQuorl {
+  quorlID: Id
+  /** Day of which the list of rooms shows the arrivals. */
+  day?: string
+}
+
+/** Returns the hotel's ID, or throws if the user has access to neither housekeeping nor maintenance. */
+function requireAnyAccess(request: FastifyRequest<{ Body: { quorlID: Id } }>, may: 'own' | 'all'): number {
+  const quorlID = requireQuorl(request, request.body.quorlID)
+  const { userID } = sessionOf(request)
+  const hasAccess = (['housekeeping', 'ppm'] as const).some(
+    flavour => workAccessIn(request.server.db, userID, quorlID, flavour)[may],
+  )
+  if (!hasAccess) throw new HttpError(403, 'You are not allowed to do this.')
+  return quorlID
+}
+
+/** Lists the rooms and machines with their open repairs. External users only see those where they work. */
+function listWorkUnits(request: FastifyRequest<{ Body: OfQuorl }>): Answer & { workUnits: WorkUnit[] } {
+  const { db } = request.server
+  const quorlID = requireAnyAccess(request, 'own')
+  const { userID } = sessionOf(request)
+  const { day } = request.body
+  const openRepairs = countOpenRepairs(db, quorlID, userID)
+  const units = db.all<UnitRow & { eta: number | null }>(
+    `SELECT *, (SELECT min(eta) FROM stays
+         WHERE unitID = workUnits.ID AND state = 'expected' AND +arrival = ?3 AND departure > ?3) AS eta
+       FROM workUnits
+       WHERE quorlID = ?2
+         AND (${isInternalSql('?2')} OR EXISTS (SELECT 1 FROM works WHERE unitID = workUnits.ID AND userID = ?1))
+       ORDER BY ID`,
+    userID,
+    quorlID,
+    day ? requireDay(day) : null,
+  )
+  const workUnits = units.map(unit => ({
+    ...unitRecord(unit),
+    openRepairs: unit.type === 'location' ? openRepairs.get(unit.objID) : undefined,
+    eta: unit.eta ?? undefined,
+  }))
+  return { success: true, workUnits }
+}
 
 /** Routes for the settings of housekeeping and maintenance. */
 export function operationsSetupRoutes(app: FastifyInstance) {
@@ -94,7 +136,8 @@ export function operationsSetupRoutes(app: FastifyInstance) {
     },
     (request): Answer & { settings: HousekeepingSettings } => {
       const { type } = request.body
-      return { success: true, settings: settingsOf(db, requireWorkAccess(request, request.body.quorlID, type), type) }
+      const quorlID = requireWorkAccess(request, request.body.quorlID, type)
+      return { success: true, settings: settingsOf(db, quorlID, type) }
     },
   )
 
@@ -115,17 +158,7 @@ export function operationsSetupRoutes(app: FastifyInstance) {
     },
   )
 
-  const ofQuorl = {
-    schema: { body: objectSchema<{ quorlID: Id; day?: string }>({ quorlID: idSchema }, { day: stringSchema(10) }) },
-  }
-  /** Returns the hotel's ID, or throws if the user has access to neither housekeeping nor maintenance. */
-  function requireAnyAccess(request: FastifyRequest<{ Body: { quorlID: Id } }>, may: 'own' | 'all') {
-    const quorlID = requireQuorl(request, request.body.quorlID)
-    const { userID } = sessionOf(request)
-    const isIn = (['housekeeping', 'ppm'] as const).some(flavour => workAccessIn(db, userID, quorlID, flavour)[may])
-    if (!isIn) throw new HttpError(403, 'You are not allowed to do this.')
-    return quorlID
-  }
+  const ofQuorl = { schema: { body: objectSchema<OfQuorl>({ quorlID: idSchema }, { day: stringSchema(10) }) } }
 
   app.post('/housekeeping/workSections.json', ofQuorl, (request): Answer & { workSections: WorkSection[] } => ({
     success: true,
@@ -135,31 +168,7 @@ export function operationsSetupRoutes(app: FastifyInstance) {
     ),
   }))
 
-  app.post('/housekeeping/workUnits.json', ofQuorl, (request): Answer & { workUnits: WorkUnit[] } => {
-    const quorlID = requireAnyAccess(request, 'own')
-    const { userID } = sessionOf(request)
-    const { day } = request.body
-    const repairs = openRepairs(db, quorlID, userID)
-    const units = db.all<UnitRow & { eta?: number }>(
-      `SELECT *, (SELECT min(eta) FROM stays
-           WHERE unitID = workUnits.ID AND state = 'expected' AND +arrival = ?3 AND departure > ?3) AS eta
-         FROM workUnits
-         WHERE quorlID = ?2
-           AND (${isInternalSql('?2')} OR EXISTS (SELECT 1 FROM works WHERE unitID = workUnits.ID AND userID = ?1))
-         ORDER BY ID`,
-      userID,
-      quorlID,
-      day ? requireDay(day) : null,
-    )
-    const repairsIn = ({ type, objID }: UnitRow) => (type === 'location' ? repairs.get(objID) : undefined)
-    return {
-      success: true,
-      workUnits: units.map(unit => ({
-        ...unitRecord(unit),
-        ...omitNulls({ openRepairs: repairsIn(unit), eta: unit.eta }),
-      })),
-    }
-  })
+  app.post('/housekeeping/workUnits.json', ofQuorl, listWorkUnits)
 
   app.post(
     '/housekeeping/settingGroup/getAll',

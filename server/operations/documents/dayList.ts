@@ -38,6 +38,7 @@ interface PrintedDay {
   flavour: Flavour
   day: Day
   wording: ReturnType<typeof wordingOf>
+  numberFormat: Intl.NumberFormat
   /** Whether the user has ticked an option of the PDF, such as "comments". */
   isOptionSet: (name: string) => boolean
 }
@@ -74,7 +75,8 @@ export const dayList: PdfReport<Asked> = {
 
     const wording = wordingOf(db, quorlID, flavour, texts)
     const isOptionSet = (name: string) => hasValue(pdfOption[name])
-    const printedDay: PrintedDay = { reader, quorlID, flavour, day, wording, isOptionSet }
+    const numberFormat = new Intl.NumberFormat(texts.locale)
+    const printedDay: PrintedDay = { reader, quorlID, flavour, day, wording, numberFormat, isOptionSet }
     const dayWorks = findWorks(printedDay, filters)
     const works = workRecords(db, selectPrinted(dayWorks, isOptionSet))
     const detailsByWork = loadDetails(printedDay, works)
@@ -101,14 +103,9 @@ export const dayList: PdfReport<Asked> = {
       const name = assigneeID ? names.person(assigneeID) : t('Unassigned', 'housekeeping')
       const heading: ContentText = { text: `${name} (${assigneeWorks.length})`, style: 'heading' }
       if (index > 0 && isOptionSet('newPagePerUser')) heading.pageBreak = 'before'
-      parts.push(heading, createTable(columns, assigneeWorks, detailsByWork))
-
       // The totals include works that aren't printed.
-      const totals = totalsOf(
-        dayWorks.filter(work => Number(work.userID) === assigneeID),
-        printedDay,
-      )
-      if (totals) parts.push({ text: totals, style: 'quiet' })
+      const allWorks = dayWorks.filter(work => Number(work.userID) === assigneeID)
+      parts.push(heading, createTable(columns, assigneeWorks, detailsByWork), ...totalsOf(allWorks, printedDay))
     }
     return { title, parts: inBatches(parts, 20) }
   },
@@ -189,7 +186,7 @@ function roomColumns(
     { title: wording.condition('checkout'), width: 'auto', cell: ({ etd }) => clockText(etd) },
     { title: wording.condition('checkin'), width: 'auto', cell: ({ eta }) => clockText(eta) },
     notesColumn(printedDay, guestsIn),
-    creditsColumn(reader),
+    creditsColumn(printedDay),
   ]
 }
 
@@ -208,7 +205,7 @@ function machineColumns(printedDay: PrintedDay, works: WorkGroup[]): ListColumn[
     { title: t('State', 'tasks'), width: '*', cell: wording.state },
     { title: t('Location', 'asset'), width: '*', cell: work => paths.get(locationOf(work))?.join(' > ') ?? '' },
     notesColumn(printedDay, () => []),
-    creditsColumn(reader),
+    creditsColumn(printedDay),
   ]
 }
 
@@ -249,14 +246,11 @@ function frontDeskNotes({ works }: WorkGroup) {
   return notes
 }
 
-function creditsColumn({ texts }: ReportContext): ListColumn {
-  const numberFormat = new Intl.NumberFormat(texts.locale)
-  return {
-    title: texts.t('Credits', 'housekeeping'),
-    width: 45,
-    cell: ({ credits }) => ({ text: numberFormat.format(credits), alignment: 'right' }),
-  }
-}
+const creditsColumn = ({ reader, numberFormat }: PrintedDay): ListColumn => ({
+  title: reader.texts.t('Credits', 'housekeeping'),
+  width: 45,
+  cell: ({ credits }) => ({ text: numberFormat.format(credits), alignment: 'right' }),
+})
 
 /** Creates a table with one row for each work. Its details are in another row below, across all columns. */
 function createTable(columns: ListColumn[], works: WorkGroup[], detailsByWork: Map<number, Content[]>): PdfPart {
@@ -270,10 +264,9 @@ function createTable(columns: ListColumn[], works: WorkGroup[], detailsByWork: M
   return { table: { headerRows: 1, widths: columns.map(({ width }) => width), body }, layout: 'rows' }
 }
 
-/** Returns a text such as "Credits: 10 · Done: 5". Empty if the user hasn't ticked these options. */
-function totalsOf(works: WorkRow[], { reader, isOptionSet }: PrintedDay): string {
+/** Returns a line such as "Credits: 10 · Done: 5", if the user has ticked these options. */
+function totalsOf(works: WorkRow[], { reader, numberFormat, isOptionSet }: PrintedDay): Content[] {
   const { texts } = reader
-  const numberFormat = new Intl.NumberFormat(texts.locale)
   const sumCredits = (summedWorks: WorkRow[]) =>
     numberFormat.format(summedWorks.reduce((sum, { credits }) => sum + credits, 0))
 
@@ -285,5 +278,5 @@ function totalsOf(works: WorkRow[], { reader, isOptionSet }: PrintedDay): string
     const doneWorks = works.filter(({ status }) => isFinished(status))
     totals.push(texts.labelled(texts.t('Done', 'housekeeping'), sumCredits(doneWorks)))
   }
-  return totals.join(' · ')
+  return totals.length ? [{ text: totals.join(' · '), style: 'quiet' }] : []
 }

@@ -12,9 +12,9 @@ import type { PdfReport, ReportContext } from '../../entries/reports/report.ts'
 import { daysText, requireDays, requirePeriod } from '../requestedDays.ts'
 import { requireWorkAccess } from '../works/openWork.ts'
 import { dayText } from '../works/records.ts'
-import { minutesOf, worksBetween } from './pastWorks.ts'
+import { minutesOf, worksBetween, type ReportedWork } from './pastWorks.ts'
 
-const sum = (numbers: (number | null)[]) => numbers.reduce<number>((total, number) => total + (number ?? 0), 0)
+const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)
 
 /** PDF report with the finished works of each user per day, and the time that they took. */
 export const dayReport: PdfReport<{ startDate: string; endDate: string; quorlID: Id }> = {
@@ -59,24 +59,35 @@ async function* loadRows({ server, texts, timezone }: ReportContext, quorlID: nu
     const userIDs = [...worksByUser.keys()].sort((a, b) => compare(names.person(a), names.person(b)))
 
     yield userIDs.map((userID, index) => {
-      const userWorks = worksByUser.get(userID)!
-      const doneWorks = userWorks.filter(({ workStatus }) => isFinished(workStatus))
-      // Closed rooms don't count.
-      const worksToDo = userWorks.filter(({ workStatus }) => workStatus !== 'inactive')
-      const minutes = doneWorks.map(minutesOf).filter(workMinutes => workMinutes !== null)
       const userTimes = workTimes.filter(time => time.userID === userID)
       return [
         // Only the first row of a day has its date.
         index === 0 ? dayText(day) : '',
         names.person(userID),
-        `${doneWorks.length} / ${worksToDo.length}`,
-        numberFormat.format(sum(doneWorks.map(({ credits }) => credits))),
-        minutes.length ? String(Math.round(sum(minutes) / minutes.length)) : '',
+        ...resultsOf(worksByUser.get(userID)!, numberFormat),
         totalTime(userTimes, 'work', texts),
         totalTime(userTimes, 'pause', texts),
       ]
     })
   }
+}
+
+/** Returns how much of their work a user has done, such as "8 / 10", its credits, and the average minutes for a room. */
+function resultsOf(
+  userWorks: ReportedWork[],
+  numberFormat: Intl.NumberFormat,
+): [done: string, credits: string, minutes: string] {
+  const doneWorks = userWorks.filter(({ workStatus }) => isFinished(workStatus))
+  // Closed rooms don't count.
+  const worksToDo = userWorks.filter(({ workStatus }) => workStatus !== 'inactive')
+  const credits = sum(doneWorks.map(work => work.credits))
+  // The duration of some works is unknown.
+  const minutes = doneWorks.map(minutesOf).filter(workMinutes => workMinutes !== null)
+  return [
+    `${doneWorks.length} / ${worksToDo.length}`,
+    numberFormat.format(credits),
+    minutes.length ? String(Math.round(sum(minutes) / minutes.length)) : '',
+  ]
 }
 
 interface WorkTimeRow {

@@ -4,6 +4,7 @@ import type { Flavour } from '../../../api/operations/works/rooms.ts'
 import { namesOf, type Names } from '../../core/org/names.ts'
 import { timezoneOfQuorl } from '../../core/org/people.ts'
 import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
+import type { Texts } from '../../core/texts.ts'
 import { withDateSpan, tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'
 import { periodSchema, requireDays, type RequestedPeriod } from '../requestedDays.ts'
 import { flavourSchema, requireWorkAccess } from '../works/openWork.ts'
@@ -35,51 +36,53 @@ export const workExport: TableReport<Asked> = {
   scheduledParameters: withDateSpan,
   quorls: (_reader, { selectedQuorl }) => [Number(selectedQuorl)],
   table(reader, { selectedQuorl, fromDate, toDate, group, basicSettingsType }) {
-    const { texts } = reader
-    const { db } = reader.server
-    const { t } = texts
+    const { server, texts } = reader
     const flavour = basicSettingsType ?? 'housekeeping'
     const quorlID = requireWorkAccess(reader, selectedQuorl, flavour, 'all')
-    const timezone = timezoneOfQuorl(db, quorlID)
     const [firstDay, lastDay] = requireDays(fromDate, toDate, 5)
-    const wording = wordingOf(db, quorlID, flavour, texts)
+    const wording = wordingOf(server.db, quorlID, flavour, texts)
     const routines = wording.routines.filter(({ stepGroup }) => !group || stepGroup === group)
     const routineIDs = new Set(routines.map(({ ID }) => ID))
 
+    const timezone = timezoneOfQuorl(server.db, quorlID)
+
     async function* loadRows() {
-      for await (const { works } of worksBetween(db, quorlID, flavour, firstDay, lastDay)) {
-        const names = namesOf(db, { people: works.map(work => work.userID ?? 0) }, texts, timezone)
+      for await (const { works } of worksBetween(server.db, quorlID, flavour, firstDay, lastDay)) {
+        const names = namesOf(server.db, { people: works.map(work => work.userID ?? 0) }, texts, timezone)
         yield works.filter(work => routineIDs.has(work.routineID)).map(work => ({ work, names }))
       }
     }
-
-    function stateOf(work: ReportedWork): string {
-      const flags = work.flags.split(',') as WorkFlag[]
-      return wording.state({ ...work, flags, isUninspected: !work.isFollowed })
-    }
-
-    const roomColumns: Column<Row>[] = [
-      { label: t('Room', 'housekeeping'), width: 12, cell: ({ work }) => work.unit },
-      { label: t('Type', 'housekeeping'), cell: ({ work }) => wording.routine(work) },
-      {
-        label: t('Reservations', 'housekeeping'),
-        cell: ({ work }) => conditionsOf(work).map(wording.condition).join(', '),
-      },
-    ]
-    const machineColumns: Column<Row>[] = [
-      { label: t('Asset', 'asset'), width: 32, cell: ({ work }) => work.unit },
-      { label: t('Task', 'housekeeping'), width: 32, cell: ({ work }) => work.task },
-    ]
-    const columns: Column<Row>[] = [
-      { label: t('Day', 'tasks'), width: 12, cell: ({ work }) => ({ day: work.day }) },
-      ...(flavour === 'ppm' ? machineColumns : roomColumns),
-      { label: t('State', 'tasks'), width: 22, cell: ({ work }) => stateOf(work) },
-      { label: t('Name', 'members'), width: 24, cell: ({ work, names }) => names.person(work.userID ?? 0) },
-      { label: t('Start', 'tasks'), cell: ({ work, names }) => names.clock(work.startTime ?? 0) },
-      { label: t('End', 'tasks'), cell: ({ work, names }) => names.clock(work.endTime ?? 0) },
-      { label: t('Minutes', 'housekeeping'), width: 9, cell: ({ work }) => minutesOf(work) },
-      { label: t('Credits', 'housekeeping'), width: 9, cell: ({ work }) => work.credits },
-    ]
-    return tableOf(columns, loadRows())
+    return tableOf(columnsOf(flavour, wording, texts), loadRows())
   },
+}
+
+function columnsOf(flavour: Flavour, wording: ReturnType<typeof wordingOf>, { t }: Texts): Column<Row>[] {
+  const roomColumns: Column<Row>[] = [
+    { label: t('Room', 'housekeeping'), width: 12, cell: ({ work }) => work.unit },
+    { label: t('Type', 'housekeeping'), cell: ({ work }) => wording.routine(work) },
+    {
+      label: t('Reservations', 'housekeeping'),
+      cell: ({ work }) => conditionsOf(work).map(wording.condition).join(', '),
+    },
+  ]
+  const machineColumns: Column<Row>[] = [
+    { label: t('Asset', 'asset'), width: 32, cell: ({ work }) => work.unit },
+    { label: t('Task', 'housekeeping'), width: 32, cell: ({ work }) => work.task },
+  ]
+
+  function stateOf(work: ReportedWork): string {
+    const flags = work.flags.split(',') as WorkFlag[]
+    return wording.state({ ...work, flags, isUninspected: !work.isFollowed })
+  }
+
+  return [
+    { label: t('Day', 'tasks'), width: 12, cell: ({ work }) => ({ day: work.day }) },
+    ...(flavour === 'ppm' ? machineColumns : roomColumns),
+    { label: t('State', 'tasks'), width: 22, cell: ({ work }) => stateOf(work) },
+    { label: t('Name', 'members'), width: 24, cell: ({ work, names }) => names.person(work.userID ?? 0) },
+    { label: t('Start', 'tasks'), cell: ({ work, names }) => names.clock(work.startTime ?? 0) },
+    { label: t('End', 'tasks'), cell: ({ work, names }) => names.clock(work.endTime ?? 0) },
+    { label: t('Minutes', 'housekeeping'), width: 9, cell: ({ work }) => minutesOf(work) },
+    { label: t('Credits', 'housekeeping'), width: 9, cell: ({ work }) => work.credits },
+  ]
 }

@@ -3,7 +3,7 @@ import type { LabelAssignments } from '../../../api/operations/works/labels.ts'
 import type { StepAnswer, StepRequest } from '../../../api/operations/works/records.ts'
 import { housekeepingStatuses, type HousekeepingStatus } from '../../../api/roomStates.ts'
 import { isFinished, workStatuses, workSteps } from '../../../api/operations/works/steps.ts'
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sessionOf } from '../../core/org/access.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { idSchema, optionalIdSchema, objectSchema, stringSchema, timeSchema } from '../../core/requests/schemas.ts'
@@ -17,6 +17,43 @@ import { idsSchema, openAvailableWork, openWork, requireWorkAccess } from '../wo
 import { checkpointsOf } from '../works/records.ts'
 import { findWork, workRef, readUnits, type UnitRow } from '../works/rows.ts'
 import { writeLabels } from '../labels/workLabels.ts'
+
+/** Applies a step to a work, such as "done". */
+function takeStep(request: FastifyRequest<{ Body: StepRequest }>): StepAnswer {
+  const { db } = request.server
+  const time = tapTime(request)
+  const work = openAvailableWork(request, request.body.workID, time)
+  const { status: step, result, seen, questCount = Infinity } = request.body
+  // Reject the "done" if checkpoints were added that this user hasn't seen yet.
+  if (step === 'done' && !isFinished(work.status) && checkpointsOf(db, work) > questCount) {
+    throw new HttpError(409, 'This work has changed in the meantime')
+  }
+  const { userID } = sessionOf(request)
+  applyStep(db, work, step, userID, { result: result && cleanHtml(result), seen, time })
+  const changedWork = findWork(db, work.ID)!
+  return { success: true, timeRemaining: timeRemaining(db, changedWork), since: changedWork.since ?? undefined }
+}
+
+interface RoomStatusRequest {
+  fromWorkID?: Id | null
+  unitID: Id | Id[]
+  housekeepingStatus: HousekeepingStatus
+}
+
+/** Sets the status of rooms. The overview can send several at once, and rooms that have no work. */
+function changeRoomStatus(request: FastifyRequest<{ Body: RoomStatusRequest }>): Answer & { newWorkCreated?: Id } {
+  const { db } = request.server
+  const { unitID, housekeepingStatus } = request.body
+  const unitIDs = new Set([unitID].flat().map(Number))
+  const units = readUnits(db, unitIDs)
+  const quorlID = requireWorkAccess(request, units[0]?.quorlID ?? 0, 'housekeeping', 'manage')
+  const isRoomOfHotel = (unit: UnitRow) => unit.quorlID === quorlID && unit.type === 'location'
+  if (units.length < unitIDs.size || !units.every(isRoomOfHotel)) throw new HttpError(400, 'This no longer exists.')
+
+  const newWorks = setRoomStatus(db, units, housekeepingStatus, sessionOf(request).userID)
+  const newCleaning = newWorks.find(({ routineType }) => routineType === 'housekeeping')
+  return { success: true, newWorkCreated: newCleaning?.ID }
+}
 
 /** Routes for the actions of users on the works of rooms and machines. */
 export function workStepRoutes(app: FastifyInstance) {
@@ -37,19 +74,7 @@ export function workStepRoutes(app: FastifyInstance) {
         ),
       },
     },
-    (request): StepAnswer => {
-      const time = tapTime(request)
-      const work = openAvailableWork(request, request.body.workID, time)
-      const { status, result, seen, questCount = Infinity } = request.body
-      // Reject the "done" if checkpoints were added that this user hasn't seen yet.
-      if (status === 'done' && !isFinished(work.status) && checkpointsOf(db, work) > questCount) {
-        throw new HttpError(409, 'This work has changed in the meantime')
-      }
-      const { userID } = sessionOf(request)
-      applyStep(db, work, status, userID, { result: result && cleanHtml(result), seen, time })
-      const changedWork = findWork(db, work.ID)!
-      return { success: true, timeRemaining: timeRemaining(db, changedWork), since: changedWork.since ?? undefined }
-    },
+    takeStep,
   )
 
   app.post(
@@ -89,28 +114,16 @@ export function workStepRoutes(app: FastifyInstance) {
     },
   )
 
-  /** Sets the status of rooms. The overview can send several at once, and rooms that have no work. */
   app.post(
     '/housekeeping/workUnit/setStatus',
     {
       schema: {
-        body: objectSchema<{ fromWorkID?: Id | null; unitID: Id | Id[]; housekeepingStatus: HousekeepingStatus }>(
+        body: objectSchema<RoomStatusRequest>(
           { unitID: idsSchema, housekeepingStatus: { enum: housekeepingStatuses } },
           { fromWorkID: optionalIdSchema },
         ),
       },
     },
-    (request): Answer & { newWorkCreated?: Id } => {
-      const { unitID, housekeepingStatus } = request.body
-      const IDs = new Set([unitID].flat().map(Number))
-      const units = readUnits(db, IDs)
-      const quorlID = requireWorkAccess(request, units[0]?.quorlID ?? 0, 'housekeeping', 'manage')
-      const isRoom = (unit: UnitRow) => unit.quorlID === quorlID && unit.type === 'location'
-      if (units.length < IDs.size || !units.every(isRoom)) throw new HttpError(400, 'This no longer exists.')
-
-      const newWorks = setRoomStatus(db, units, housekeepingStatus, sessionOf(request).userID)
-      const newCleaning = newWorks.find(({ routineType }) => routineType === 'housekeeping')
-      return { success: true, newWorkCreated: newCleaning?.ID }
-    },
+    changeRoomStatus,
   )
 }

@@ -2,7 +2,7 @@ import type { Answer, Id } from '../../../api/common.ts'
 import type { StartedWorks, PassOnRequest } from '../../../api/operations/works/records.ts'
 import type { Flavour } from '../../../api/operations/works/rooms.ts'
 import { isStarted } from '../../../api/operations/works/steps.ts'
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { sessionOf } from '../../core/org/access.ts'
 import { HttpError } from '../../core/httpError.ts'
@@ -67,6 +67,63 @@ function readStaffLoad(db: Database, routineID: number, quorlID: number, day: Da
   }
 }
 
+/** Reassigns works. With `keepBegun`, throws if somebody has already started one of them. */
+function passOnWorks(request: FastifyRequest<{ Body: PassOnRequest }>): Answer {
+  const { db } = request.server
+  const { workID, keepBegun } = request.body
+  const newAssigneeID = Number(request.body.userID)
+  const works = [workID].flat().map(ID => openWork(request, ID, 'manage'))
+  for (const quorlID of new Set(works.map(work => work.quorlID))) requireMember(db, quorlID, newAssigneeID)
+
+  const worksToReassign = works.filter(work => work.userID !== newAssigneeID)
+  const startedWorks = worksToReassign.filter(work => work.userID && isStarted(work.status))
+  if (keepBegun && startedWorks.length) {
+    // The app shows these works, and asks whether to reassign them, too.
+    const errorData: StartedWorks = { begun: workRecords(db, startedWorks) }
+    throw new HttpError(409, 'This work has changed in the meantime', errorData)
+  }
+  reassignWorks(db, worksToReassign, newAssigneeID, sessionOf(request).userID)
+  return { success: true }
+}
+
+interface StaffLoadRequest {
+  quorlID: Id
+  /** "DD.MM.YYYY", or Unix seconds. */
+  day: string | number
+  routineID: Id
+}
+
+function listStaffLoad(
+  request: FastifyRequest<{ Body: StaffLoadRequest }>,
+): Answer & { result: ReturnType<typeof readStaffLoad> } {
+  const { db } = request.server
+  const { day } = request.body
+  const routineID = Number(request.body.routineID)
+  const routine = db.get<{ quorlID: number; flavour: Flavour }>(
+    'SELECT quorlID, flavour FROM routines WHERE ID = ?',
+    routineID,
+  )
+  const quorlID = requireWorkAccess(request, request.body.quorlID, routine?.flavour ?? 'housekeeping', 'manage')
+  if (routine?.quorlID !== quorlID) throw new HttpError(404, 'This no longer exists.')
+  const requestedDay = typeof day === 'number' ? dayIn(db, quorlID, day) : requireDay(day)
+  return { success: true, result: readStaffLoad(db, routineID, quorlID, requestedDay) }
+}
+
+/** Lists the users who can get a maintenance work and are present on its day. */
+function listPossibleRecipients(
+  request: FastifyRequest<{ Params: { ID: string } }>,
+): Answer & { possibleRecipients: { ID: Id }[] } {
+  const { db } = request.server
+  const work = openWork(request, request.params.ID, 'manage')
+  const absences = db.all<{ userID: number }>(
+    'SELECT userID FROM absences WHERE ? BETWEEN startTime AND endTime',
+    noonOf(db, work.quorlID, work.day),
+  )
+  const absentIDs = new Set(absences.map(({ userID }) => userID))
+  const presentIDs = possibleRecipients(db, work).filter(ID => !absentIDs.has(ID))
+  return { success: true, possibleRecipients: presentIDs.map(ID => ({ ID })) }
+}
+
 /** Routes for accepting, declining and reassigning works. */
 export function assignmentRoutes(app: FastifyInstance) {
   const { db } = app
@@ -78,22 +135,7 @@ export function assignmentRoutes(app: FastifyInstance) {
         body: objectSchema<PassOnRequest>({ workID: idsSchema, userID: idSchema }, { keepBegun: { type: 'boolean' } }),
       },
     },
-    (request): Answer => {
-      const { workID, keepBegun } = request.body
-      const newAssigneeID = Number(request.body.userID)
-      const works = [workID].flat().map(ID => openWork(request, ID, 'manage'))
-      for (const quorlID of new Set(works.map(work => work.quorlID))) requireMember(db, quorlID, newAssigneeID)
-
-      const worksToReassign = works.filter(work => work.userID !== newAssigneeID)
-      const startedWorks = worksToReassign.filter(work => work.userID && isStarted(work.status))
-      if (keepBegun && startedWorks.length) {
-        // The app shows these works, and asks whether to reassign them, too.
-        const errorData: StartedWorks = { begun: workRecords(db, startedWorks) }
-        throw new HttpError(409, 'This work has changed in the meantime', errorData)
-      }
-      reassignWorks(db, worksToReassign, newAssigneeID, sessionOf(request).userID)
-      return { success: true }
-    },
+    passOnWorks,
   )
 
   app.post<{ Params: { ID: string } }>('/housekeeping/workGroups/:ID/accept', (request): Answer => {
@@ -116,37 +158,15 @@ export function assignmentRoutes(app: FastifyInstance) {
     '/housekeeping/work/userCredits.json',
     {
       schema: {
-        body: objectSchema<{ quorlID: Id; day: string | number; routineID: Id }>({
+        body: objectSchema<StaffLoadRequest>({
           quorlID: idSchema,
           day: { anyOf: [stringSchema(20), timeSchema] },
           routineID: idSchema,
         }),
       },
     },
-    (request): Answer & { result: ReturnType<typeof readStaffLoad> } => {
-      const { day } = request.body
-      const routineID = Number(request.body.routineID)
-      const routine = db.get<{ quorlID: number; flavour: Flavour }>(
-        'SELECT quorlID, flavour FROM routines WHERE ID = ?',
-        routineID,
-      )
-      const quorlID = requireWorkAccess(request, request.body.quorlID, routine?.flavour ?? 'housekeeping', 'manage')
-      if (routine?.quorlID !== quorlID) throw new HttpError(404, 'This no longer exists.')
-      const requestedDay = typeof day === 'number' ? dayIn(db, quorlID, day) : requireDay(day)
-      return { success: true, result: readStaffLoad(db, routineID, quorlID, requestedDay) }
-    },
+    listStaffLoad,
   )
 
-  app.get<{ Params: { ID: string } }>(
-    '/ppm/workGroups/:ID/possibleRecipients',
-    (request): Answer & { possibleRecipients: { ID: Id }[] } => {
-      const work = openWork(request, request.params.ID, 'manage')
-      const absences = db.all<{ userID: number }>(
-        'SELECT userID FROM absences WHERE ? BETWEEN startTime AND endTime',
-        noonOf(db, work.quorlID, work.day),
-      )
-      const presentIDs = possibleRecipients(db, work).filter(ID => !absences.some(({ userID }) => userID === ID))
-      return { success: true, possibleRecipients: presentIDs.map(ID => ({ ID })) }
-    },
-  )
+  app.get('/ppm/workGroups/:ID/possibleRecipients', listPossibleRecipients)
 }

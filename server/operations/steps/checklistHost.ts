@@ -52,14 +52,11 @@ export const workChecklists: ChecklistHost = {
     const checklistID = labelID ? label?.checklistID : entry.checklistID
     const unit = findUnit(db, work.unitID)!
 
-    const recipients: number[] = []
-    const assigneeID = (asLeft ?? work).userID
-    if (assigneeID !== null) recipients.push(assigneeID)
     // If the work is unassigned, the user who answers is its recipient.
-    else if (rights.change) recipients.push(userID)
-    const previousAssigneeID = answerTime && assigneeAt(db, work.ID, answerTime)
-    if (previousAssigneeID) recipients.push(previousAssigneeID)
-
+    const assigneeID = (asLeft ?? work).userID ?? (rights.change ? userID : undefined)
+    // If it was reassigned since the answer, its previous assignee is one, too.
+    const previousAssigneeID = answerTime ? assigneeAt(db, work.ID, answerTime) : undefined
+    const recipients = [assigneeID, previousAssigneeID].filter(ID => ID !== undefined)
     return {
       kind: 'workGroup',
       ID: work.ID,

@@ -191,6 +191,10 @@ export const outcomeOf = (step: WorkStep, { work, previous, followUp }: StoredSt
  */
 export type Decision = 'apply' | 'onlyCorrectStart' | 'recordAsEarlier' | 'ignore' | 'reject'
 
+/**
+ * Decides what happens to a step that a user has tapped, perhaps long ago. `asLeft` is set if the user gets back a work
+ * that others have paused or reassigned since. The first rule that applies wins.
+ */
 export function decideOnStep(attempt: StepAttempt, stored: StoredState, asLeft?: WorkAsLeft): Decision {
   const { step, userID, time, seen } = attempt
   const { today, work, unit, lastVisit } = stored
@@ -224,12 +228,13 @@ export function decideOnStep(attempt: StepAttempt, stored: StoredState, asLeft?:
   // differ.
   if (isOwnVisit && (visit.newStatus === 'in_progress' || visit.createTime <= time + secondsPerMinute)) return 'apply'
 
-  // Otherwise, the step only counts if the user knew what others had done.
+  // Otherwise, the step only counts if the user knew what others had done. Older apps don't send what the user saw.
   if (isLater) return 'reject'
-  if (!seen) return 'apply'
-  const possiblySeen = [status, visit?.newStatus ?? status].map(progressOf)
-  return possiblySeen.includes(progressOf(seen)) ? 'apply' : 'reject'
+  const isUpToDate = !seen || isSameProgress(seen, status) || isSameProgress(seen, visit?.newStatus ?? status)
+  return isUpToDate ? 'apply' : 'reject'
 }
+
+const isSameProgress = (first: WorkStatus, second: WorkStatus) => progressOf(first) === progressOf(second)
 
 /** Reduces the status of a work to "open", "in_progress", or one of the finished statuses. */
 function progressOf(status: WorkStatus): WorkStatus {
