@@ -91,6 +91,7 @@ const countRoomEvents = (db: Database, quorlID: number, start: number, end: numb
     JSON.stringify(reopenedRooms(works, 'inspect')),
   )!
 
+/** Loads everything from which the metrics of a day are calculated. `start` and `end` are in Unix seconds. */
 function loadPastDay(db: Database, quorlID: number, day: Day, start: number, end: number): PastDay {
   const works = db.all<Omit<PastWork, 'changes' | 'assignments'>>(
     `SELECT works.ID, unitID, type AS routineType, status, conditions, flags, credits
@@ -119,12 +120,20 @@ function loadPastDay(db: Database, quorlID: number, day: Day, start: number, end
     start,
     end,
   )
+  function assignmentsSinceStart(workID: number) {
+    const workAssignments = assignments.get(workID) ?? []
+    // Leave out assignees who had lost the work item before the day began.
+    return workAssignments.filter((_, index) => {
+      const nextAssignment = workAssignments[index + 1]
+      return (nextAssignment?.createTime ?? end) > start
+    })
+  }
+
   return {
     works: works.map(work => ({
       ...work,
       changes: changes.get(work.ID) ?? [],
-      // Leave out assignees who had lost the work item before the day began.
-      assignments: (assignments.get(work.ID) ?? []).filter((_, at, all) => (all[at + 1]?.createTime ?? end) > start),
+      assignments: assignmentsSinceStart(work.ID),
     })),
     departures: Map.groupBy(departures, ({ unitID }) => unitID),
     breaks: breaksBetween(db, quorlID, start, end),

@@ -46,9 +46,11 @@ export interface Job {
  */
 export function kindOf({ routineType, conditions, flags }: PastWork): Kind | undefined {
   if (conditions === 'commonArea' || isAdditional({ flags: flags.split(',') as WorkFlag[] })) return undefined
-  return routineType === 'housekeeping' ? 'clean' : routineType === 'inspection' ? 'inspect' : undefined
+  if (routineType === 'housekeeping') return 'clean'
+  return routineType === 'inspection' ? 'inspect' : undefined
 }
 
+/** Returns why a room is cleaned. "Previous" means that the guest left on an earlier day. */
 function reasonOf(conditions: string, flags: string): Reason {
   if (conditions.includes('checkout')) return flags.includes('hasDeparture') ? 'Checkout' : 'Previous'
   return conditions.includes('stay') ? 'Stay' : 'Arrival'
@@ -67,13 +69,21 @@ export function splitIntoJobs({ conditions, flags, changes }: PastWork): Job[] {
   const jobs = [job]
   for (const { newStatus, userID, createTime: time, conditions: conditionsThen } of changes) {
     const reason = reasonOf(conditionsThen ?? conditions, flags)
+    // Any change ends the period in which somebody was working.
     const lastPeriod = job.periods.at(-1)
     if (lastPeriod) lastPeriod.end ??= time
     if (isDone(newStatus)) {
-      if (!job.done) Object.assign(job, { reason, done: { userID, time } })
+      // Approving a finished job doesn't finish it again.
+      if (job.done) continue
+      job.reason = reason
+      job.done = { userID, time }
       continue
     }
-    if (job.done && reason !== job.reason) jobs.push((job = createJob(reason)))
+
+    if (job.done && reason !== job.reason) {
+      job = createJob(reason)
+      jobs.push(job)
+    }
     job.done = undefined
     if (newStatus === 'in_progress') job.periods.push({ userID, start: time })
     if (newStatus === 'open' && !job.periods.length) job.readyTime = time
@@ -85,11 +95,13 @@ export function splitIntoJobs({ conditions, flags, changes }: PastWork): Job[] {
 }
 
 /** Returns the rooms where everything that was finished has been reopened. */
-export const reopenedRooms = (works: PastWork[], kind: Kind): number[] =>
-  works
-    .filter(work => kindOf(work) === kind && work.changes.some(({ newStatus }) => isDone(newStatus)))
-    .filter(work => !splitIntoJobs(work).some(({ done }) => done))
-    .map(({ unitID }) => unitID)
+export function reopenedRooms(works: PastWork[], kind: Kind): number[] {
+  const reopenedWorks = works.filter(work => {
+    const wasDone = kindOf(work) === kind && work.changes.some(({ newStatus }) => isDone(newStatus))
+    return wasDone && !splitIntoJobs(work).some(({ done }) => done)
+  })
+  return reopenedWorks.map(({ unitID }) => unitID)
+}
 
 /**
  * Returns the user for whom a job counts, or null for the hotel alone. The first rule that applies wins:

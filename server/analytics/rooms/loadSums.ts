@@ -12,7 +12,7 @@ export type ColumnSums = Map<number, Record<string, number>>
 export const columnOfLabel = (labelID: number) => `label${labelID}`
 
 /** Columns that are mostly requested together, so that any request needs few queries. */
-const groups = [...Map.groupBy(sums, name => /^(clean|inspect|accuracy)/.exec(name)?.[0]).values()]
+const columnGroups = [...Map.groupBy(sums, name => /^(clean|inspect|accuracy)/.exec(name)?.[0]).values()]
 
 const sumColumnsSql = (columns: readonly string[]) => columns.map(name => `sum(${name}) AS ${name}`).join()
 
@@ -29,6 +29,8 @@ const unsummedDays = (db: Database, quorlIDs: number[], { first, last }: DayRang
     last,
   )
 
+type Row = { ID: number } & Record<string, number | null>
+
 /** Returns the sums of these days for each hotel, or for each user of a single hotel. */
 export async function loadSums(
   db: Database,
@@ -37,45 +39,43 @@ export async function loadSums(
   quorlIDs: number[],
   { first, last }: DayRange,
 ): Promise<ColumnSums> {
-  const all: ColumnSums = new Map()
-  const rangeParams = [JSON.stringify(quorlIDs), first, last] as const
-  const isAsked = (name: string) => columns.has(name)
-  const isIncluded = (name: string) => isAsked(name) || name === 'countedDays'
-  const userSql = by === 'quorlID' ? 'userID = 0' : 'userID > 0'
-  const isWanted = (userID: number) => (by === 'quorlID') === (userID === 0)
-  const whereSql = 'quorlID IN (SELECT value FROM json_each(?)) AND day BETWEEN ? AND ?'
-  function add(ID: number, addend: Record<string, number | null>) {
-    const sumsOfID = all.get(ID) ?? {}
-    for (const [name, value] of Object.entries(addend)) {
-      if (value !== null && isIncluded(name)) sumsOfID[name] = (sumsOfID[name] ?? 0) + value
+  const sumsByID: ColumnSums = new Map()
+  const isRequested = (name: string) => columns.has(name)
+  function add(ID: number, values: Record<string, number | null>) {
+    const sumsOfID = sumsByID.get(ID) ?? {}
+    for (const [name, value] of Object.entries(values)) {
+      const isNeeded = isRequested(name) || name === 'countedDays'
+      if (value !== null && isNeeded) sumsOfID[name] = (sumsOfID[name] ?? 0) + value
     }
-    all.set(ID, sumsOfID)
+    sumsByID.set(ID, sumsOfID)
   }
-  type Row = { ID: number } & Record<string, number | null>
-  const addRows = (rows: Row[]) => rows.forEach(({ ID, ...own }) => add(ID, own))
 
-  if (by === 'quorlID' && roomCounts.some(isAsked)) {
-    addRows(
-      db.all(
-        `SELECT quorlID AS ID, count(*) AS countedDays, ${sumColumnsSql(roomCounts)}
-         FROM quorlDays WHERE ${whereSql} AND rooms IS NOT NULL GROUP BY quorlID`,
-        ...rangeParams,
-      ),
+  const rangeParams = [JSON.stringify(quorlIDs), first, last] as const
+  const rangeSql = 'quorlID IN (SELECT value FROM json_each(?)) AND day BETWEEN ? AND ?'
+  // The user ID 0 stands for the whole hotel.
+  const userSql = by === 'quorlID' ? 'userID = 0' : 'userID > 0'
+
+  if (by === 'quorlID' && roomCounts.some(isRequested)) {
+    const rows = db.all<Row>(
+      `SELECT quorlID AS ID, count(*) AS countedDays, ${sumColumnsSql(roomCounts)}
+       FROM quorlDays WHERE ${rangeSql} AND rooms IS NOT NULL GROUP BY quorlID`,
+      ...rangeParams,
     )
+    for (const { ID, ...counts } of rows) add(ID, counts)
   }
-  for (const group of groups.filter(names => names.some(isAsked))) {
-    addRows(
-      db.all(
-        `SELECT ${by} AS ID, ${sumColumnsSql(group)} FROM workSums WHERE ${userSql} AND ${whereSql} GROUP BY ${by}`,
-        ...rangeParams,
-      ),
+  for (const group of columnGroups) {
+    if (!group.some(isRequested)) continue
+    const rows = db.all<Row>(
+      `SELECT ${by} AS ID, ${sumColumnsSql(group)} FROM workSums WHERE ${userSql} AND ${rangeSql} GROUP BY ${by}`,
+      ...rangeParams,
     )
+    for (const { ID, ...workSums } of rows) add(ID, workSums)
     await yieldToEventLoop()
   }
   if ([...columns].some(name => name.startsWith('label'))) {
     const rows = db.all<{ ID: number; labelID: number; credits: number }>(
       `SELECT ${by} AS ID, labelID, sum(credits) AS credits FROM labelSums
-       WHERE ${userSql} AND ${whereSql} GROUP BY ${by}, labelID`,
+       WHERE ${userSql} AND ${rangeSql} GROUP BY ${by}, labelID`,
       ...rangeParams,
     )
     for (const { ID, labelID, credits } of rows) add(ID, { [columnOfLabel(labelID)]: credits })
@@ -83,20 +83,31 @@ export async function loadSums(
 
   for (const { quorlID, day } of unsummedDays(db, quorlIDs, { first, last })) {
     const { rooms, people, labels } = countDay(db, quorlID, day)
-    if (by === 'quorlID') add(quorlID, { ...rooms, countedDays: 1 })
-    for (const [userID, own] of people) if (isWanted(userID)) add(userID || quorlID, own)
-    for (const [userID, own] of labels) {
-      if (isWanted(userID)) own.forEach((credits, ID) => add(userID || quorlID, { [columnOfLabel(ID)]: credits }))
+    if (by === 'quorlID') {
+      add(quorlID, { ...rooms, countedDays: 1 })
+      add(quorlID, people.get(0)!)
+      add(quorlID, columnsOfLabels(labels.get(0)))
+    } else {
+      people.delete(0)
+      for (const [userID, workSums] of people) {
+        add(userID, workSums)
+        add(userID, columnsOfLabels(labels.get(userID)))
+      }
     }
     await yieldToEventLoop()
   }
+
   // Rooms weren't counted on every day of the period. Extrapolate the total, so that the hotel doesn't seem smaller
   // than it is.
-  for (const total of all.values()) {
+  for (const total of sumsByID.values()) {
     if (total.rooms !== undefined) total.rooms *= (last - first + 1) / total.countedDays!
   }
-  return all
+  return sumsByID
 }
+
+/** Returns the credits of labels by the names of their columns. */
+const columnsOfLabels = (credits = new Map<number, number>()): Record<string, number> =>
+  Object.fromEntries([...credits].map(([labelID, value]) => [columnOfLabel(labelID), value]))
 
 /** Returns how long users cleaned or inspected on each day. */
 export function secondsByDay(db: Database, kind: Kind, quorlID: number, { first, last }: DayRange) {
@@ -108,9 +119,9 @@ export function secondsByDay(db: Database, kind: Kind, quorlID: number, { first,
     first,
     last,
   )
-  const running = unsummedDays(db, [quorlID], { first, last }).map(({ day }) => {
-    const own = countDay(db, quorlID, day).people.get(0)!
-    return { day, seconds: columns.reduce((sum, name) => sum + own[name], 0) }
+  const daysInProgress = unsummedDays(db, [quorlID], { first, last }).map(({ day }) => {
+    const hotelSums = countDay(db, quorlID, day).people.get(0)!
+    return { day, seconds: columns.reduce((sum, name) => sum + hotelSums[name], 0) }
   })
-  return [...days, ...running]
+  return [...days, ...daysInProgress]
 }

@@ -7,6 +7,7 @@ import { metricAccess } from '../rights.ts'
 /** Returns the hotel and the kinds of work that the user may see, either in analytics or in the overview of the day. */
 export function requireRoomMetrics(request: RequestContext, ID: Id): { quorlID: number; flavours: Flavour[] } {
   const quorlID = Number(ID)
-  const isOpen = metricAccess(request, [quorlID]).get(quorlID)?.has('housekeeping')
-  return isOpen ? { quorlID, flavours: ['housekeeping'] } : requireOverviewAccess(request, quorlID)
+  const seesMetrics = metricAccess(request, [quorlID]).get(quorlID)?.has('housekeeping')
+  if (seesMetrics) return { quorlID, flavours: ['housekeeping'] }
+  return requireOverviewAccess(request, quorlID)
 }

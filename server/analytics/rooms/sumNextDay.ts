@@ -9,13 +9,12 @@ import { countDay } from './countDay.ts'
 /** Sums up one past day that is new, or has changed since it was last summed up. Returns true if there was one. */
 export function sumNextDay(db: Database): boolean {
   const now = unixNow()
-  const pendingDays = db
-    .all<{ quorlID: number; timezone: string; day: Day }>(
-      `SELECT quorlID, timezone, min(day) AS day FROM quorlDays JOIN quorls ON quorls.ID = quorlID
-       WHERE checkins IS NULL GROUP BY quorlID`,
-    )
-    .filter(({ timezone, day }) => day < localTime(now, timezone).day)
-  return runNextStep(pendingDays, ({ quorlID, day }) =>
+  const firstUnsummedDays = db.all<{ quorlID: number; timezone: string; day: Day }>(
+    `SELECT quorlID, timezone, min(day) AS day FROM quorlDays JOIN quorls ON quorls.ID = quorlID
+     WHERE checkins IS NULL GROUP BY quorlID`,
+  )
+  const pastDays = firstUnsummedDays.filter(({ timezone, day }) => day < localTime(now, timezone).day)
+  return runNextStep(pastDays, ({ quorlID, day }) =>
     db.tryToWrite(() => db.transaction(() => sumDay(db, quorlID, day))),
   )
 }
@@ -40,7 +39,7 @@ function sumDay(db: Database, quorlID: number, day: Day) {
     db.run(`DELETE FROM ${table} WHERE quorlID = ? AND day = ?`, quorlID, day)
   }
   for (const [userID, sums] of people) db.insert('workSums', { quorlID, userID, day, ...sums })
-  for (const [userID, own] of labels) {
-    for (const [labelID, credits] of own) db.insert('labelSums', { quorlID, userID, day, labelID, credits })
+  for (const [userID, creditsByLabel] of labels) {
+    for (const [labelID, credits] of creditsByLabel) db.insert('labelSums', { quorlID, userID, day, labelID, credits })
   }
 }

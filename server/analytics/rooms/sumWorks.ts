@@ -1,7 +1,7 @@
 import { maxSessionSeconds, workedSeconds, type Break } from '../../operations/times/breaks.ts'
 import { splitIntoJobs, kindOf, userOfJob, type Job, type Kind, type PastWork } from './jobs.ts'
 import { accuracies } from './schema.ts'
-import { createTally } from './tally.ts'
+import { createTally, type Tally } from './tally.ts'
 import { visitsOf, gapsBetween } from './visits.ts'
 
 export interface PastDay {
@@ -36,105 +36,139 @@ export interface PastDay {
  */
 export function sumWorks({ works, departures, breaks, results, labels }: PastDay) {
   const tally = createTally()
-  const { add, addPerson } = tally
-  const all = works.map(work => {
-    const jobs = splitIntoJobs(work)
-    // Closed rooms don't have to be cleaned.
-    return { work, kind: kindOf(work), jobs: jobs.filter(({ done }) => done || work.status !== 'inactive') }
-  })
-  const visits = visitsOf(all)
+  const worksWithJobs = works.map(work => ({ work, kind: kindOf(work), jobs: countedJobs(work) }))
+  const visits = visitsOf(worksWithJobs)
   const secondsWithoutBreaks = workedSeconds(breaks)
 
-  /**
-   * Returns the duration of a job without breaks. Undefined if nobody marked it as started, or if the duration is
-   * implausible.
-   */
-  function secondsOf({ periods, done }: Job): number | undefined {
-    if (!done || !periods.length) return undefined
-    const secondsOfPeriods = periods.map(({ userID, start, end = done.time }) =>
-      secondsWithoutBreaks(userID, start, end),
-    )
-    return secondsOfPeriods.some(seconds => seconds > maxSessionSeconds)
-      ? undefined
-      : secondsOfPeriods.reduce((sum, seconds) => sum + seconds, 0)
-  }
-
-  function countJob(kind: Kind, work: PastWork, job: Job) {
-    const { reason, periods, done } = job
-    const userID = userOfJob(work, job)
-    const startTime = periods[0]?.start
-    add(userID, `${kind}ToDo`)
-    if (userID) {
-      add(userID, `${kind}Had${reason}`)
-      addPerson(userID, `${kind}Holders`)
-      if (done || startTime) addPerson(userID, `${kind}Workers`)
-    }
-    if (done) add(userID, `${kind}Done${reason}`)
-    if (job.neededRework) add(userID, `${kind}SentBack`)
-
-    const departureTime = departures
-      .get(work.unitID)
-      ?.findLast(({ createTime }) => createTime <= (startTime ?? 0))?.createTime
-    const readyTime = kind === 'inspect' ? job.readyTime : reason === 'Checkout' ? departureTime : undefined
-    if (startTime && readyTime) {
-      add(userID, `${kind}Waits`)
-      add(userID, `${kind}WaitSeconds`, startTime - readyTime)
-    }
-
-    const seconds = secondsOf(job)
-    if (seconds === undefined) return
-    // If several users worked on the job, the duration counts for none of them, only for the hotel.
-    const onlyUserID = periods.every(period => period.userID === userID) ? userID : null
-    add(onlyUserID, `${kind}Timed${reason}`)
-    add(onlyUserID, `${kind}Seconds${reason}`, seconds)
-    if (kind !== 'clean' || !userID) return
-    const assignment = work.assignments.findLast(
-      assignment => assignment.userID === userID && assignment.createTime <= done!.time,
-    )
-    add(userID, 'turns')
-    add(userID, 'turnSeconds', done!.time - Math.max(assignment?.createTime ?? 0, visits.get(userID)?.[0]?.start ?? 0))
-  }
-
-  /**
-   * Counts the accuracy of each cleaning, from the results of its inspection. Only the first result counts, since
-   * problems are fixed before the next one.
-   */
-  function countAccuracy({ ID }: PastWork, jobs: Job[]) {
-    jobs.forEach(({ done }, at) => {
-      const since = jobs[at - 1]?.done?.time ?? 0
-      const first = results.get(ID)?.find(({ createTime }) => createTime > since)
-      const checkedCount = first ? first.done + first.problem : 0
-      if (!checkedCount || first!.createTime > (done?.time ?? Infinity)) return
-      add(null, `accuracy${accuracies[Math.floor((10 * first!.done) / checkedCount)]!}`)
-    })
-  }
-
-  function countCredits(work: PastWork, job: Job) {
-    const userID = userOfJob(work, job)
-    if (!userID) return
-    const { ID, credits, conditions } = work
-    add(userID, 'creditsHad', credits)
-    if (job.done) add(userID, 'creditsDone', credits)
-    if (conditions.includes('checkout')) add(userID, 'creditsCheckout', credits)
-    else if (conditions.includes('stay')) add(userID, 'creditsStay', credits)
-    if (work.status === 'delay') add(userID, 'creditsLeftAlone', credits)
-    for (const label of labels.get(ID) ?? []) tally.addLabel(userID, label.labelID, label.credits)
-  }
-
-  for (const { work, kind, jobs } of all) {
-    const current = jobs.at(-1)
-    if (!current) continue
-    countCredits(work, current)
+  for (const { work, kind, jobs } of worksWithJobs) {
+    const lastJob = jobs.at(-1)
+    if (!lastJob) continue
+    countCredits(tally, work, lastJob, labels.get(work.ID) ?? [])
+    // Additional work, such as bringing a cot, only has credits.
     if (!kind) continue
-    for (const job of jobs) countJob(kind, work, job)
-    if (kind === 'inspect') countAccuracy(work, jobs)
-    if (work.status === 'delay') add(userOfJob(work, current), `${kind}LeftAlone`)
+    for (const job of jobs) {
+      const userID = userOfJob(work, job)
+      countJob(tally, kind, userID, job)
+      countWait(tally, kind, userID, job, departures.get(work.unitID) ?? [])
+      const seconds = durationOf(job, secondsWithoutBreaks)
+      if (seconds === undefined) continue
+      countDuration(tally, kind, userID, job, seconds)
+      if (kind === 'clean' && userID) countTurn(tally, userID, work, job, visits.get(userID) ?? [])
+    }
+    if (kind === 'inspect') countAccuracy(tally, jobs, results.get(work.ID) ?? [])
+    if (work.status === 'delay') tally.add(userOfJob(work, lastJob), `${kind}LeftAlone`)
   }
-  for (const [userID, own] of visits) {
-    for (const { kind, seconds } of gapsBetween(own, (start, end) => secondsWithoutBreaks(userID, start, end))) {
-      add(userID, `${kind}Gaps`)
-      add(userID, `${kind}GapSeconds`, seconds)
+  for (const [userID, userVisits] of visits) {
+    const gaps = gapsBetween(userVisits, (start, end) => secondsWithoutBreaks(userID, start, end))
+    for (const { kind, seconds } of gaps) {
+      tally.add(userID, `${kind}Gaps`)
+      tally.add(userID, `${kind}GapSeconds`, seconds)
     }
   }
   return { people: tally.people, labels: tally.labels }
+}
+
+/** Returns the jobs of a work that count. Closed rooms don't have to be cleaned. */
+const countedJobs = (work: PastWork): Job[] =>
+  splitIntoJobs(work).filter(({ done }) => done || work.status !== 'inactive')
+
+/** Adds the credits of a work, for the user of its last job. */
+function countCredits(tally: Tally, work: PastWork, lastJob: Job, labels: { labelID: number; credits: number }[]) {
+  const userID = userOfJob(work, lastJob)
+  if (!userID) return
+  const { credits, conditions } = work
+  tally.add(userID, 'creditsHad', credits)
+  if (lastJob.done) tally.add(userID, 'creditsDone', credits)
+  if (conditions.includes('checkout')) tally.add(userID, 'creditsCheckout', credits)
+  else if (conditions.includes('stay')) tally.add(userID, 'creditsStay', credits)
+  if (work.status === 'delay') tally.add(userID, 'creditsLeftAlone', credits)
+  for (const label of labels) tally.addLabel(userID, label.labelID, label.credits)
+}
+
+/** Counts a job, whether it was finished or not. */
+function countJob(tally: Tally, kind: Kind, userID: number | null, { reason, periods, done, neededRework }: Job) {
+  tally.add(userID, `${kind}ToDo`)
+  if (userID) {
+    tally.add(userID, `${kind}Had${reason}`)
+    tally.addPerson(userID, `${kind}Holders`)
+    if (done || periods.length) tally.addPerson(userID, `${kind}Workers`)
+  }
+  if (done) tally.add(userID, `${kind}Done${reason}`)
+  if (neededRework) tally.add(userID, `${kind}SentBack`)
+}
+
+/**
+ * Counts how long a room waited: for its inspection since it was cleaned, or for its cleaning since the guest left on
+ * this day.
+ */
+function countWait(
+  tally: Tally,
+  kind: Kind,
+  userID: number | null,
+  { reason, periods, readyTime: cleanTime }: Job,
+  departures: { createTime: number }[],
+) {
+  const startTime = periods[0]?.start
+  if (!startTime) return
+  let readyTime: number | undefined
+  if (kind === 'inspect') readyTime = cleanTime
+  else if (reason === 'Checkout') {
+    readyTime = departures.findLast(({ createTime }) => createTime <= startTime)?.createTime
+  }
+  if (!readyTime) return
+  tally.add(userID, `${kind}Waits`)
+  tally.add(userID, `${kind}WaitSeconds`, startTime - readyTime)
+}
+
+/**
+ * Returns the duration of a job without breaks, in seconds. Undefined if nobody marked it as started, or if the
+ * duration is implausible.
+ */
+function durationOf({ periods, done }: Job, secondsWithoutBreaks: ReturnType<typeof workedSeconds>) {
+  if (!done || !periods.length) return undefined
+  const durations = periods.map(({ userID, start, end = done.time }) => secondsWithoutBreaks(userID, start, end))
+  if (durations.some(seconds => seconds > maxSessionSeconds)) return undefined
+  return durations.reduce((sum, seconds) => sum + seconds, 0)
+}
+
+function countDuration(tally: Tally, kind: Kind, userID: number | null, { reason, periods }: Job, seconds: number) {
+  // If several users worked on the job, the duration counts for none of them, only for the hotel.
+  const workedAlone = periods.every(period => period.userID === userID)
+  const onlyUserID = workedAlone ? userID : null
+  tally.add(onlyUserID, `${kind}Timed${reason}`)
+  tally.add(onlyUserID, `${kind}Seconds${reason}`, seconds)
+}
+
+/** Counts the time from when the user had a cleaning, or from when they began to work on this day, until it was done. */
+function countTurn(
+  tally: Tally,
+  userID: number,
+  { assignments }: PastWork,
+  { done }: Job,
+  userVisits: { start: number }[],
+) {
+  const doneTime = done!.time
+  const assignment = assignments.findLast(
+    ({ userID: assigneeID, createTime }) => assigneeID === userID && createTime <= doneTime,
+  )
+  const startTime = Math.max(assignment?.createTime ?? 0, userVisits[0]?.start ?? 0)
+  tally.add(userID, 'turns')
+  tally.add(userID, 'turnSeconds', doneTime - startTime)
+}
+
+/**
+ * Counts the accuracy of each cleaning, from the results of its inspection. Only the first result counts, since
+ * problems are fixed before the next one.
+ */
+function countAccuracy(tally: Tally, jobs: Job[], results: { done: number; problem: number; createTime: number }[]) {
+  for (const [index, { done }] of jobs.entries()) {
+    const previousDoneTime = jobs[index - 1]?.done?.time ?? 0
+    const firstResult = results.find(({ createTime }) => createTime > previousDoneTime)
+    // The result may belong to the next job.
+    if (!firstResult || firstResult.createTime > (done?.time ?? Infinity)) continue
+    const checkedCount = firstResult.done + firstResult.problem
+    if (!checkedCount) continue
+    const tenths = Math.floor((10 * firstResult.done) / checkedCount)
+    tally.add(null, `accuracy${accuracies[tenths]!}`)
+  }
 }

@@ -1,6 +1,7 @@
 import { sums, type WorkSum } from './schema.ts'
 
 export type WorkSums = Record<WorkSum, number>
+export type Tally = ReturnType<typeof createTally>
 
 const emptySums = Object.fromEntries(sums.map(name => [name, 0])) as WorkSums
 
@@ -10,12 +11,13 @@ export function createTally() {
   const people = new Map([[0, total]])
   const labels = new Map<number, Map<number, number>>()
 
-  function add(userID: number | null, what: WorkSum, value = 1) {
-    total[what] += value
+  /** Whatever counts for a user also counts for the hotel. */
+  function add(userID: number | null, name: WorkSum, value = 1) {
+    total[name] += value
     if (!userID) return
-    let userSums = people.get(userID)
-    if (!userSums) people.set(userID, (userSums = { ...emptySums }))
-    userSums[what] += value
+    const userSums = people.get(userID) ?? { ...emptySums }
+    userSums[name] += value
+    people.set(userID, userSums)
   }
 
   return {
@@ -24,14 +26,15 @@ export function createTally() {
     labels,
     add,
     /** Counts a user only once, regardless of how much they did. */
-    addPerson(userID: number, what: WorkSum) {
-      if (!people.get(userID)?.[what]) add(userID, what)
+    addPerson(userID: number, name: WorkSum) {
+      const isCounted = Boolean(people.get(userID)?.[name])
+      if (!isCounted) add(userID, name)
     },
     addLabel(userID: number, labelID: number, credits: number) {
       for (const ID of [0, userID]) {
-        if (!labels.has(ID)) labels.set(ID, new Map())
-        const labelCredits = labels.get(ID)!
-        labelCredits.set(labelID, (labelCredits.get(labelID) ?? 0) + credits)
+        const creditsByLabel = labels.get(ID) ?? new Map<number, number>()
+        creditsByLabel.set(labelID, (creditsByLabel.get(labelID) ?? 0) + credits)
+        labels.set(ID, creditsByLabel)
       }
     },
   }

@@ -18,18 +18,21 @@ interface Visit {
 const maxGapSeconds = 2 * secondsPerHour
 
 /** Returns each user's visits to rooms, in chronological order. */
-export function visitsOf(all: { work: PastWork; kind?: Kind; jobs: Job[] }[]): Map<number, Visit[]> {
+export function visitsOf(works: { work: PastWork; kind?: Kind; jobs: Job[] }[]): Map<number, Visit[]> {
   const visits = new Map<number, Visit[]>()
   function add(userID: number | null, visit: Visit) {
     if (!userID) return
-    if (!visits.has(userID)) visits.set(userID, [])
-    visits.get(userID)!.push(visit)
+    const userVisits = visits.get(userID) ?? []
+    userVisits.push(visit)
+    visits.set(userID, userVisits)
   }
-  for (const { work, kind, jobs } of all) {
+  for (const { work, kind, jobs } of works) {
+    const { unitID } = work
     for (const { periods, done } of jobs) {
-      const place = { unitID: work.unitID, kind }
-      for (const { userID, start, end } of periods) add(userID, { ...place, start, end })
-      if (done && !periods.length) add(done.userID, { ...place, start: done.time, end: done.time, isUntimed: true })
+      for (const { userID, start, end } of periods) add(userID, { unitID, kind, start, end })
+      if (done && !periods.length) {
+        add(done.userID, { unitID, kind, start: done.time, end: done.time, isUntimed: true })
+      }
     }
   }
   for (const userVisits of visits.values()) userVisits.sort((a, b) => a.start - b.start)
@@ -37,12 +40,16 @@ export function visitsOf(all: { work: PastWork; kind?: Kind; jobs: Job[] }[]): M
 }
 
 /** Returns how long a user took from one room that they cleaned or inspected to the next. */
-export function gapsBetween(visits: Visit[], seconds: (start: number, end: number) => number) {
-  return visits.flatMap((next, at) => {
-    const last = visits[at - 1]
+export function gapsBetween(visits: Visit[], secondsBetween: (start: number, end: number) => number) {
+  const gaps: { kind: Kind; seconds: number }[] = []
+  for (const [index, visit] of visits.entries()) {
+    const previousVisit = visits[index - 1]
+    if (!visit.kind || visit.isUntimed || !previousVisit?.end) continue
     // Skip gaps in which the user did something else.
-    if (!next.kind || next.isUntimed || !last?.end || last.kind !== next.kind || last.unitID === next.unitID) return []
-    const gap = Math.max(0, seconds(last.end, next.start))
-    return gap > maxGapSeconds ? [] : [{ kind: next.kind, seconds: gap }]
-  })
+    if (previousVisit.kind !== visit.kind || previousVisit.unitID === visit.unitID) continue
+    // Visits may overlap if the user started the next room before finishing the previous one.
+    const seconds = Math.max(0, secondsBetween(previousVisit.end, visit.start))
+    if (seconds <= maxGapSeconds) gaps.push({ kind: visit.kind, seconds })
+  }
+  return gaps
 }
