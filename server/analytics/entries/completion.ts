@@ -50,8 +50,19 @@ const maxRows = 1000
 const hotelsPerBatch = 1
 
 /** Converts an optional flag to 0 or 1, or to null if it is absent. */
-const toFlag = (value: unknown) =>
-  value === undefined || value === null || value === '' ? null : Number(hasValue(value))
+function toFlag(value: unknown): number | null {
+  if (value === undefined || value === null || value === '') return null
+  return hasValue(value) ? 1 : 0
+}
+
+/** Returns which part of the questions of a task was answered, from 0 to 1. */
+const shareOf = ({ questions, answered }: Row) => (questions ? Math.min(1, answered / questions) : 0)
+
+function compareRows(a: Row, b: Row): number {
+  return shareOf(a) - shareOf(b) || (a.title ?? '').localeCompare(b.title ?? '')
+}
+
+const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)
 
 type Filters = Pick<TaskStatisticsRequest, 'types' | 'repeated' | 'checklist'>
 
@@ -75,23 +86,21 @@ export async function loadCompletion(
     const selection = { quorlIDs: batch, lists: [tasksList.list], span }
     rows.push(...queryEntries<Row>(request.server.db, selection, selectSql, filters))
   }
-  const shareOf = ({ questions, answered }: Row) => (questions ? Math.min(1, answered / questions) : 0)
-  const result = rows
-    // Leave out checklists that weren't due yet.
-    .filter(({ questions, total }) => questions || !total)
-    .sort((a, b) => shareOf(a) - shareOf(b) || (a.title ?? '').localeCompare(b.title ?? ''))
-    .map(row => ({
-      taskID: row.taskID,
-      quorlID: row.quorlID,
-      title: row.title ?? undefined,
-      total: row.total,
-      done: Math.round(shareOf(row) * row.total * 100) / 100,
-    }))
-  const sumOf = <Item>(items: Item[], one: (item: Item) => number) => items.reduce((sum, item) => sum + one(item), 0)
+
+  // Leave out checklists that weren't due yet.
+  const dueRows = rows.filter(({ questions, total }) => questions || !total)
+  // The tasks with the most unanswered questions come first.
+  const result = dueRows.sort(compareRows).map(row => ({
+    taskID: row.taskID,
+    quorlID: row.quorlID,
+    title: row.title ?? undefined,
+    total: row.total,
+    done: Math.round(shareOf(row) * row.total * 100) / 100,
+  }))
   return {
     result: result.slice(0, maxRows),
-    all: { total: sumOf(result, ({ total }) => total), done: sumOf(result, ({ done }) => done) },
-    pendingScheduled: sumOf(rows, ({ pending }) => pending),
+    all: { total: sum(result.map(({ total }) => total)), done: sum(result.map(({ done }) => done)) },
+    pendingScheduled: sum(rows.map(({ pending }) => pending)),
     count: result.length,
   }
 }

@@ -45,7 +45,9 @@ function utcOffsetsSince(start: number, timezone: string): (readonly [since: num
   for (let time = start; time < end; time += stepSeconds) {
     const ahead = offsetAt(time + stepSeconds)
     if (ahead === changes.at(-1)!.ahead) continue
-    let [before, after] = [time, time + stepSeconds]
+    // The offset has changed between these two times.
+    let before = time
+    let after = time + stepSeconds
     while (after - before > quarterHour) {
       const middle = before + Math.floor((after - before) / 2 / quarterHour) * quarterHour
       if (offsetAt(middle) === ahead) after = middle
@@ -53,9 +55,13 @@ function utcOffsetsSince(start: number, timezone: string): (readonly [since: num
     }
     changes.push({ since: after, ahead })
   }
-  const untilWhen = (at: number) => changes[at + 1]?.since ?? Number.MAX_SAFE_INTEGER
+
+  const offsets = changes.map(({ since, ahead }, index) => {
+    const until = changes[index + 1]?.since ?? Number.MAX_SAFE_INTEGER
+    return [since, until, ahead] as const
+  })
   // Sort the offsets from latest to earliest: a query uses the first one that fits, and most entries are recent.
-  return changes.map(({ since, ahead }, at) => [since, untilWhen(at), ahead] as const).toReversed()
+  return offsets.toReversed()
 }
 
 /** 1 January 2000, which is before any entry. */
@@ -68,7 +74,8 @@ export function daysByTimeZone(db: Database, quorlIDs: number[], span: DayRange)
     'SELECT ID, timezone FROM quorls WHERE ID IN (SELECT value FROM json_each(?))',
     JSON.stringify(quorlIDs),
   )
-  return [...Map.groupBy(quorls, quorl => quorl.timezone)].map(([timezone, hotels]) => {
+  const quorlsByTimezone = Map.groupBy(quorls, quorl => quorl.timezone)
+  return [...quorlsByTimezone].map(([timezone, hotels]) => {
     const first = Math.max(span.first, earliestDay)
     const last = Math.min(span.last, localTime(unixNow(), timezone).day)
     const start = toUnixTime({ day: first, seconds: 0 }, timezone)

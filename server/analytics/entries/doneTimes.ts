@@ -22,18 +22,16 @@ export function doneTimeRoutes(app: FastifyInstance) {
     '/tmStatistic/doneTimePercent',
     { schema: { body: objectSchema<EntryDaysRequest>({}, dailyChartProperties) } },
     async (request): Promise<DoneTimeAnswer> => {
+      const selection = entriesByDates(request, request.body)
       const select = request.body.includeDoneInTimespan ? doneEntriesSql : createdEntriesSql
-      const [row] = queryEntries<Record<string, number>>(app.db, entriesByDates(request, request.body), select)
-      const count = row?.count
-      return {
-        success: true,
-        doneAfterTime: count
-          ? hourLimits.map(timeInHours => ({
-              timeInHours,
-              donePercent: Math.round((row[`within${timeInHours}`]! / count) * 100),
-            }))
-          : [],
-      }
+      const [counts] = queryEntries<Record<string, number>>(app.db, selection, select)
+      if (!counts?.count) return { success: true, doneAfterTime: [] }
+      const percentOfAll = (count: number) => Math.round((count / counts.count!) * 100)
+      const doneAfterTime = hourLimits.map(timeInHours => ({
+        timeInHours,
+        donePercent: percentOfAll(counts[`within${timeInHours}`]!),
+      }))
+      return { success: true, doneAfterTime }
     },
   )
 }

@@ -13,8 +13,8 @@ type Counted = keyof typeof meanings
 
 /** Parses a key such as "REPAIR_done_total" into the type of entries and what is counted. */
 function parseKey(key: string): { type: string; what: Counted } | undefined {
-  const [, type, what] = /^(.+)_(created|done|resolutionTime)_total$/.exec(key) ?? []
-  return type ? { type, what: what as Counted } : undefined
+  const match = /^(.+)_(created|done|resolutionTime)_total$/.exec(key)
+  return match ? { type: match[1]!, what: match[2] as Counted } : undefined
 }
 
 /** SQL for the user who did an entry: the last one who marked it as done, or for whom somebody else did so. */
@@ -23,35 +23,60 @@ const doneBySql = `(SELECT coalesce(userID, createrID) FROM taskHistory
 
 type Row = Partial<Record<Counted, number>> & { ID: number | null }
 
-const queries = (createrID: string, doerID: string) => ({
-  created: `SELECT ${createrID} AS ID, count(*) AS created FROM ${createdSql} AS entry GROUP BY 1`,
-  done: `SELECT ${doerID} AS ID, count(*) AS done, sum(${resolutionSecondsSql}) AS resolutionTime
+/** Queries that count entries by the hotel, or by the user who created or did them. */
+interface Queries {
+  /** Returns the column "created". */
+  createdSql: string
+  /** Returns the columns "done" and "resolutionTime". */
+  doneSql: string
+}
+
+const queriesBy = (creatorSql: string, doerSql: string): Queries => ({
+  createdSql: `SELECT ${creatorSql} AS ID, count(*) AS created FROM ${createdSql} AS entry GROUP BY 1`,
+  doneSql: `SELECT ${doerSql} AS ID, count(*) AS done, sum(${resolutionSecondsSql}) AS resolutionTime
     FROM ${doneSql} AS entry GROUP BY 1`,
 })
-const byQuorl = queries('quorlID', 'quorlID')
-const byPerson = queries('createrID', doneBySql)
+const queriesByQuorl = queriesBy('quorlID', 'quorlID')
+const queriesByUser = queriesBy('createrID', doneBySql)
 
 const hotelsPerBatch = 20
 
-async function sumUp(db: Database, keys: string[], quorlIDs: number[], span: DayRange, select: typeof byQuorl) {
+/** Returns the metrics by the ID of the hotel or user. */
+async function sumUp(
+  db: Database,
+  keys: string[],
+  quorlIDs: number[],
+  span: DayRange,
+  queries: Queries,
+): Promise<Sums> {
   const sums: Sums = new Map()
   for (const [type, typeKeys] of Map.groupBy(keys, key => parseKey(key)!.type)) {
     const lists = [familyOf(db, type)!.list.list]
-    const wanted = new Map(typeKeys.map(key => [parseKey(key)!.what, key]))
-    const rows: Row[] = []
-    for (const query of new Set([...wanted.keys()].map(what => select[what === 'created' ? 'created' : 'done']))) {
+    /** The requested metrics by what they count. */
+    const keyOf = new Map(typeKeys.map(key => [parseKey(key)!.what, key]))
+    const neededQueries = new Set(
+      [...keyOf.keys()].map(what => (what === 'created' ? queries.createdSql : queries.doneSql)),
+    )
+    for (const query of neededQueries) {
       for await (const batch of inBatches(quorlIDs, hotelsPerBatch)) {
-        rows.push(...queryEntries<Row>(db, { quorlIDs: batch, lists, span }, query))
+        const rows = queryEntries<Row>(db, { quorlIDs: batch, lists, span }, query)
+        addMetrics(sums, rows, keyOf)
       }
-    }
-    for (const { ID, ...counts } of rows) {
-      if (ID === null) continue
-      const metrics = sums.get(ID) ?? {}
-      for (const [what, key] of wanted) if (counts[what] !== undefined) metrics[key] = counts[what]
-      sums.set(ID, metrics)
     }
   }
   return sums
+}
+
+/** Adds the requested metrics in these rows to those of the same hotel or user. */
+function addMetrics(sums: Sums, rows: Row[], keyOf: Map<Counted, string>) {
+  for (const { ID, ...counts } of rows) {
+    if (ID === null) continue
+    const metrics = sums.get(ID) ?? {}
+    for (const [what, key] of keyOf) {
+      if (counts[what] !== undefined) metrics[key] = counts[what]
+    }
+    sums.set(ID, metrics)
+  }
 }
 
 /** Sets the metrics of hotels or users without entries to 0, except for resolution times, which stay undefined. */
@@ -64,14 +89,17 @@ function withZeros(sums: Sums, keys: string[], IDs: Iterable<number>): Sums {
 /** Metrics of tasks, repairs, guest requests and the entries of custom tools. */
 export const entryMetrics: MetricSource = {
   metricOf(key, db): Metric | undefined {
-    const { type, what } = parseKey(key) ?? {}
-    const family = type && familyOf(db, type)
-    return family && what ? { means: meanings[what], tool: family.tool, isByUser: true } : undefined
+    const parsedKey = parseKey(key)
+    const family = parsedKey && familyOf(db, parsedKey.type)
+    if (!family) return undefined
+    return { means: meanings[parsedKey.what], tool: family.tool, isByUser: true }
   },
-  sumByQuorl: async (db, keys, quorlIDs, span) =>
-    withZeros(await sumUp(db, keys, quorlIDs, span, byQuorl), keys, quorlIDs),
+  async sumByQuorl(db, keys, quorlIDs, span) {
+    const sums = await sumUp(db, keys, quorlIDs, span, queriesByQuorl)
+    return withZeros(sums, keys, quorlIDs)
+  },
   async sumByUser(db, keys, quorlID, span) {
-    const sums = await sumUp(db, keys, [quorlID], span, byPerson)
+    const sums = await sumUp(db, keys, [quorlID], span, queriesByUser)
     return withZeros(sums, keys, sums.keys())
   },
 }

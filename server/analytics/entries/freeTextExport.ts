@@ -25,13 +25,15 @@ const wordsTable = (name: string): TableReport<ManualExportRequest> => ({
     const { t } = reader.texts
     const selection = requireEntries(reader, Number(quorlID), itemType, rangeOfDates(days))
     const isByLocation = type.toLowerCase() === 'location'
-    const filing = isByLocation ? byLocation : byTree(familyOf(db, itemType, Number(quorlID))!, treeKey)
+    const family = familyOf(db, itemType, Number(quorlID))!
+    const grouping = isByLocation ? byLocation : byTree(family, treeKey)
+    const groups = countGroups(db, selection, grouping, 'words')
     return tableOf(
       [
         { label: isByLocation ? t('Location', 'tasks') : t('Type', 'tasks'), width: 40, cell: ({ name }) => name },
         { label: t('Count', 'statistic'), width: 12, cell: ({ count }) => count },
       ],
-      [countGroups(db, selection, filing, 'words')],
+      [groups],
     )
   },
 })

@@ -7,35 +7,45 @@ import { entriesByDates, dateProperties, requestedHotel } from './requireEntries
 import { familyOf } from './families.ts'
 import { byLocation, byTree, countGroups } from './grouping.ts'
 
+interface CountOptions {
+  /** Whether to count the selected nodes, or the free texts that users entered instead. */
+  what: 'nodes' | 'words'
+  isByLocation?: boolean
+}
+
 /** Routes that count entries by location and by type. Entries with free text are counted by separate routes. */
 export function countByNodeRoutes(app: FastifyInstance) {
-  const possible = { quorlID: optionalIdSchema, ...dateProperties, treeKey: nullableStringSchema(100) }
-  const schema = { body: objectSchema<NodeCountRequest & { type: string }>({ type: stringSchema(60, 1) }, possible) }
-  const route = (path: string, what: 'nodes' | 'words', isByLocation: boolean) =>
+  const { db } = app
+  const schema = {
+    body: objectSchema<NodeCountRequest & { type: string }>(
+      { type: stringSchema(60, 1) },
+      { quorlID: optionalIdSchema, ...dateProperties, treeKey: nullableStringSchema(100) },
+    ),
+  }
+
+  function addRoute(path: string, { what, isByLocation = false }: CountOptions) {
     app.post(`/tmStatistic/${path}`, { schema }, async (request): Promise<NodeCountAnswer> => {
       const { type, treeKey } = request.body
       const selection = entriesByDates(request, request.body)
-      const family = familyOf(app.db, type, requestedHotel(request, request.body))!
-      const filing = isByLocation ? byLocation : byTree(family, treeKey)
-      const name = isByLocation ? 'Ort' : 'Typ'
-      const rows = countGroups(app.db, selection, filing, what)
-      const root = what === 'nodes' && rootNodeID(app.db, filing.tree, selection.quorlIDs[0]!)
-      return {
-        success: true,
-        res: rows.map(row => ({ ID: row.ID ?? '', Anzahl: row.count, [name]: row.name ?? '' })),
-        ...(root && {
-          tree: readBranches(
-            app.db,
-            root,
-            rows.flatMap(({ ID }) => ID ?? []),
-          ),
-        }),
-      }
+      const family = familyOf(db, type, requestedHotel(request, request.body))!
+      const grouping = isByLocation ? byLocation : byTree(family, treeKey)
+      const groups = countGroups(db, selection, grouping, what)
+      // The fields of the response have German names.
+      const nameField = isByLocation ? 'Ort' : 'Typ'
+      const res = groups.map(({ ID, name, count }) => ({ ID: ID ?? '', Anzahl: count, [nameField]: name ?? '' }))
+      if (what === 'words') return { success: true, res }
+
+      const rootID = rootNodeID(db, grouping.tree, selection.quorlIDs[0]!)
+      if (!rootID) return { success: true, res }
+      const nodeIDs = groups.flatMap(({ ID }) => ID ?? [])
+      return { success: true, res, tree: readBranches(db, rootID, nodeIDs) }
     })
-  route('locationCountExport', 'nodes', true)
-  route('typeCountExport', 'nodes', false)
-  route('treeCountExport', 'nodes', false)
-  route('manualLocationsExport', 'words', true)
-  route('manualTypesExport', 'words', false)
-  route('manualTreesExport', 'words', false)
+  }
+
+  addRoute('locationCountExport', { what: 'nodes', isByLocation: true })
+  addRoute('typeCountExport', { what: 'nodes' })
+  addRoute('treeCountExport', { what: 'nodes' })
+  addRoute('manualLocationsExport', { what: 'words', isByLocation: true })
+  addRoute('manualTypesExport', { what: 'words' })
+  addRoute('manualTreesExport', { what: 'words' })
 }

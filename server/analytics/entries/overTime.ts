@@ -14,20 +14,28 @@ import { entriesByTimes, entriesByDates, chartProperties, dailyChartProperties }
 import { createdSql, queryEntries, createdAndDoneSql, doneSql, type EntrySelection } from './queryEntries.ts'
 import { localTimeSql } from './daysByTimeZone.ts'
 
-const countBySql = (what: string, from: string) => `SELECT ${what} AS at, count(*) AS count FROM ${from} GROUP BY at`
+const countBySql = (groupSql: string, from: string) =>
+  `SELECT ${groupSql} AS at, count(*) AS count FROM ${from} GROUP BY at`
 const dayOfSql = (time: string) => `${localTimeSql(time)} / 86400`
 const hourOfSql = (time: string) => `${localTimeSql(time)} % 86400 / 3600`
+
+/**
+ * Queries that count entries by day. "done" are entries that were created in the period and are done by now, counted on
+ * the day of their creation; "doneInTimespan" are entries that were done in the period.
+ */
 const countsByDaySql = {
   created: countBySql(dayOfSql('begins'), createdSql),
   done: countBySql(dayOfSql('begins'), createdAndDoneSql),
   doneInTimespan: countBySql(dayOfSql('stateTime'), doneSql),
 }
+/** Like `countsByDaySql`, by the hour of the day at which entries were created or done. */
 const countsByHourSql = {
   created: countBySql(hourOfSql('begins'), createdSql),
   done: countBySql(hourOfSql('stateTime'), createdAndDoneSql),
   doneInTimespan: countBySql(hourOfSql('stateTime'), doneSql),
 }
 
+/** Runs one of these queries. `nameOf` names the bar of the chart for a day or an hour. */
 async function loadCounts(
   db: Database,
   selection: EntrySelection,
@@ -36,17 +44,19 @@ async function loadCounts(
 ): Promise<Counts> {
   // Let other requests run first, since counting the entries of some years takes a tenth of a second.
   await yieldToEventLoop()
-  const all: Counts = {}
-  for (const { at, count } of queryEntries<{ at: number; count: number }>(db, selection, select)) {
+  const rows = queryEntries<{ at: number; count: number }>(db, selection, select)
+  const counts: Counts = {}
+  for (const { at, count } of rows) {
     const name = nameOf(at)
-    all[name] = (all[name] ?? 0) + count
+    counts[name] = (counts[name] ?? 0) + count
   }
-  return all
+  return counts
 }
 
 const hourName = (hour: number) => String(hour).padStart(2, '0')
 
-const anyCase = timeBucketTypes.join('|').replace(/[a-z]/g, letter => `[${letter}${letter.toUpperCase()}]`)
+/** Pattern for the names of time buckets, in upper or lower case. */
+const bucketPattern = timeBucketTypes.join('|').replace(/[a-z]/g, letter => `[${letter}${letter.toUpperCase()}]`)
 
 /** Route for the number of entries created and done, by date or by hour of the day. */
 export function countOverTimeRoutes(app: FastifyInstance) {
@@ -57,7 +67,7 @@ export function countOverTimeRoutes(app: FastifyInstance) {
     {
       schema: {
         body: objectSchema<CompareCountRequest>(
-          { groupBy: { type: 'string', pattern: `^(${anyCase})$` } },
+          { groupBy: { type: 'string', pattern: `^(${bucketPattern})$` } },
           { ...chartProperties, start: timeSchema, end: timeSchema, includeDoneInTimespan: { type: 'boolean' } },
         ),
       },
@@ -65,33 +75,36 @@ export function countOverTimeRoutes(app: FastifyInstance) {
     async (request): Promise<CompareCountAnswer> => {
       const { groupBy, includeDoneInTimespan } = request.body
       const selection = entriesByTimes(request, request.body)
-      const nameOf = (day: number) => timeBucketOf(groupBy.toLowerCase() as TimeBucket, day)
+      const bucketOf = (day: number) => timeBucketOf(groupBy.toLowerCase() as TimeBucket, day)
+      const doneSelect = includeDoneInTimespan ? countsByDaySql.doneInTimespan : countsByDaySql.done
       return {
         success: true,
-        statsCreated: await loadCounts(db, selection, countsByDaySql.created, nameOf),
-        statsDone: await loadCounts(
-          db,
-          selection,
-          includeDoneInTimespan ? countsByDaySql.doneInTimespan : countsByDaySql.done,
-          nameOf,
-        ),
+        statsCreated: await loadCounts(db, selection, countsByDaySql.created, bucketOf),
+        statsDone: await loadCounts(db, selection, doneSelect, bucketOf),
       }
     },
   )
 
   const schema = { body: objectSchema<EntryDaysRequest>({}, dailyChartProperties) }
-  type Hours = (what: 'created' | 'done') => Promise<Counts>
-  const hoursRoute = (path: string, answer: (hoursOf: Hours) => Promise<CompareCountAnswer | HoursAnswer>) =>
-    app.post(`/tmStatistic/${path}`, { schema }, async request => {
-      const selection = entriesByDates(request, request.body)
-      const done = request.body.includeDoneInTimespan ? countsByHourSql.doneInTimespan : countsByHourSql.done
-      return answer(what => loadCounts(db, selection, what === 'done' ? done : countsByHourSql.created, hourName))
-    })
-  hoursRoute('createDoneHoursOfDay', async hoursOf => ({
-    success: true,
-    statsCreated: await hoursOf('created'),
-    statsDone: await hoursOf('done'),
-  }))
-  hoursRoute('createHoursExport', async hoursOf => ({ success: true, stats: await hoursOf('created') }))
-  hoursRoute('doneByTime', async hoursOf => ({ success: true, stats: await hoursOf('done') }))
+  const doneByHourSql = ({ includeDoneInTimespan }: EntryDaysRequest) =>
+    includeDoneInTimespan ? countsByHourSql.doneInTimespan : countsByHourSql.done
+
+  app.post('/tmStatistic/createDoneHoursOfDay', { schema }, async (request): Promise<CompareCountAnswer> => {
+    const selection = entriesByDates(request, request.body)
+    return {
+      success: true,
+      statsCreated: await loadCounts(db, selection, countsByHourSql.created, hourName),
+      statsDone: await loadCounts(db, selection, doneByHourSql(request.body), hourName),
+    }
+  })
+
+  app.post('/tmStatistic/createHoursExport', { schema }, async (request): Promise<HoursAnswer> => {
+    const selection = entriesByDates(request, request.body)
+    return { success: true, stats: await loadCounts(db, selection, countsByHourSql.created, hourName) }
+  })
+
+  app.post('/tmStatistic/doneByTime', { schema }, async (request): Promise<HoursAnswer> => {
+    const selection = entriesByDates(request, request.body)
+    return { success: true, stats: await loadCounts(db, selection, doneByHourSql(request.body), hourName) }
+  })
 }

@@ -19,10 +19,11 @@ export function requireEntries(
   type: string | null | undefined,
   span: DayRange,
 ): EntrySelection {
-  const open = metricAccess(request, [quorlID]).get(quorlID)
-  const families = familiesOf(request.server.db, quorlID).filter(
-    family => open?.has(family.tool) && (!type || family.type === type),
-  )
+  const accessibleTools = metricAccess(request, [quorlID]).get(quorlID)
+  const families = familiesOf(request.server.db, quorlID).filter(family => {
+    const isRequested = !type || family.type === type
+    return isRequested && accessibleTools?.has(family.tool)
+  })
   if (!families.length) throw new HttpError(403, 'You are not allowed to do this.')
   return { quorlIDs: [quorlID], lists: families.map(({ list }) => list.list), span }
 }

@@ -45,15 +45,15 @@ export function countByStateRoutes(app: FastifyInstance) {
       const values = new Map(rows.map(({ state, value }) => [state, value]))
       if (hideDone) values.delete('done')
       if (hideInDispatch) values.delete('inDispatch')
+
       const { t, locale } = textsFor(app.db, sessionOf(request).userID)
-      return {
-        success: true,
-        data: Object.entries(colors).flatMap(([state, color]) => {
-          const value = values.get(state)
-          return value ? { state: state as TaskState, label: t(`${state}TaskState`, 'tasks'), value, color } : []
-        }),
-        center: [...values.values()].reduce((sum, value) => sum + value, 0).toLocaleString(locale),
+      const total = [...values.values()].reduce((sum, value) => sum + value, 0)
+      const data: StatesAnswer['data'] = []
+      for (const [state, color] of Object.entries(colors)) {
+        const value = values.get(state)
+        if (value) data.push({ state: state as TaskState, label: t(`${state}TaskState`, 'tasks'), value, color })
       }
+      return { success: true, data, center: total.toLocaleString(locale) }
     },
   )
 }

@@ -26,7 +26,8 @@ export function unreadableCountRoutes(app: FastifyInstance) {
       const quorlID = Number(filters.quorlID)
       requireEntries(request, quorlID, type, allDays)
       const { list } = familyOf(db, type, quorlID)!
-      return { success: true, count: countUnreadable(db, list, listReaderOf(db, sessionOf(request), list), filters) }
+      const reader = listReaderOf(db, sessionOf(request), list)
+      return { success: true, count: countUnreadable(db, list, reader, filters) }
     },
   )
 }
