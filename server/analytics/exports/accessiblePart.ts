@@ -10,27 +10,28 @@ import { dayText } from '../../operations/works/records.ts'
 import { requireMetric } from '../metrics.ts'
 import { metricAccess } from '../rights.ts'
 
-type AskedTable = TableExportRequest['reportParams']
+type TableParams = TableExportRequest['reportParams']
 
-/** The modules of tables that aren't based on daily metrics, to check the user's access. */
-const toolOf: Partial<Record<StatTableName, AnalyticsTool>> = {
+/** The tools of tables that aren't based on daily metrics, to check the user's access. */
+const fixedTools: Partial<Record<StatTableName, AnalyticsTool>> = {
   activeUsersTableModule: 'member',
   activeDevicesTableModule: 'member',
   taskCompletionTableModule: 'tasks2',
 }
 
-function toolsOf({ server }: ReportContext, params: AskedTable): AnalyticsTool[] {
-  const fixedTool = toolOf[params.table]
-  return fixedTool
-    ? [fixedTool]
-    : [...new Set(metricKeysOf(params.table, params).map(key => requireMetric(server.db, key).tool))]
+/** Returns the tools whose metrics are in a table. The user needs access to all of them. */
+function toolsOf({ server }: ReportContext, params: TableParams): AnalyticsTool[] {
+  const fixedTool = fixedTools[params.table]
+  if (fixedTool) return [fixedTool]
+  const metrics = metricKeysOf(params.table, params).map(key => requireMetric(server.db, key))
+  return [...new Set(metrics.map(({ tool }) => tool))]
 }
 
 /**
  * Returns the hotels in a table of metrics that the user may currently see. If the table names no hotels, that is the
  * hotel of the report.
  */
-export function accessibleHotels(reader: ReportContext, params: AskedTable): number[] {
+export function accessibleHotels(reader: ReportContext, params: TableParams): number[] {
   const namedHotels = [...quorlIDsOf(params), ...(params.areaCompare?.quorlIDs ?? [])]
   const requestedIDs = namedHotels.length ? [...new Set(namedHotels.map(Number))] : [reader.quorlID]
   const access = metricAccess(reader, requestedIDs)
@@ -38,28 +39,29 @@ export function accessibleHotels(reader: ReportContext, params: AskedTable): num
   return requestedIDs.filter(ID => tools.every(tool => access.get(ID)?.has(tool)))
 }
 
-const dayAt = (time: number, { timezone }: ReportContext) => dayText(localTime(time, timezone).day)
-export const todayText = (reader: ReportContext) => dayAt(unixNow(), reader)
+const dayTextAt = (time: number, { timezone }: ReportContext) => dayText(localTime(time, timezone).day)
+export const todayText = (reader: ReportContext) => dayTextAt(unixNow(), reader)
 
+/** Returns the day on which the oldest of these hotels was created. */
 function creationDate(reader: ReportContext, hotels: number[]): string {
   const { time } = reader.server.db.get<{ time: number }>(
     'SELECT min(createTime) AS time FROM quorls WHERE ID IN (SELECT value FROM json_each(?))',
     JSON.stringify(hotels),
   )!
-  return dayAt(time, reader)
+  return dayTextAt(time, reader)
 }
 
 /**
  * Reduces a stored table to what the user may see now. If it has no start date, the period begins when its oldest hotel
  * was created, and ends today.
  */
-export function accessiblePart(reader: ReportContext, params: AskedTable): AskedTable {
+export function accessiblePart(reader: ReportContext, params: TableParams): TableParams {
   const hotels = accessibleHotels(reader, params)
-  const isOpen = (ID: number | string) => hotels.includes(Number(ID))
-  const limitArea = (area?: TableCluster) => area && { ...area, quorlIDs: area.quorlIDs.filter(isOpen) }
+  const isAccessible = (ID: number | string) => hotels.includes(Number(ID))
+  const limitArea = (area?: TableCluster) => area && { ...area, quorlIDs: area.quorlIDs.filter(isAccessible) }
   return {
     ...params,
-    quorlIds: params.quorlIds.length ? params.quorlIds.filter(isOpen) : hotels,
+    quorlIds: params.quorlIds.length ? params.quorlIds.filter(isAccessible) : hotels,
     area: limitArea(params.area),
     areaCompare: limitArea(params.areaCompare),
     startDate: params.startDate || creationDate(reader, hotels),

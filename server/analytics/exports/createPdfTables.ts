@@ -6,7 +6,8 @@ import type { Column } from '../../entries/reports/report.ts'
 
 export type MetricColumn = Column<MetricRow>
 
-interface Figures {
+interface TableContent {
+  /** The first column, with the names of the rows. */
   names: MetricColumn
   /** Groups of columns. If the table is too wide for a page, the columns of a group stay together. */
   columns: MetricColumn[][]
@@ -15,39 +16,59 @@ interface Figures {
 
 /** Padding of a cell in points, like all widths here. */
 const padding = 6
+/** Average width of a character, as part of the font size. */
+const characterWidth = 0.56
 
 /** Splits a table that is wider than the page into several. Each of them begins with the column of names. */
-export function createPdfTables({ names, columns, rows }: Figures, option: PdfOptions, locale: string): Content[] {
-  const point = fontSizeOf(option.fontSize?.point)
+export function createPdfTables(content: TableContent, option: PdfOptions, locale: string): Content[] {
+  const { names, columns, rows } = content
+  const fontSize = fontSizeOf(option.fontSize?.point)
   const pageWidth = option.format === 'landscape' ? 762 : 515
-  const number = new Intl.NumberFormat(locale)
-  const textOf = ({ cell }: MetricColumn, row: MetricRow) => {
+  const numberFormat = new Intl.NumberFormat(locale)
+  function textOf({ cell }: MetricColumn, row: MetricRow): string {
     const value = cell(row)
-    return typeof value === 'number' ? number.format(value) : String(value ?? '-')
+    return typeof value === 'number' ? numberFormat.format(value) : String(value ?? '-')
   }
-  const widthOf = (column: MetricColumn) => {
+  function widthOf(column: MetricColumn): number {
+    // Labels can be broken between words, but cells can't.
     const texts = [...column.label.split(/\s/), ...rows.map(row => textOf(column, row))]
-    return Math.max(...texts.map(({ length }) => length)) * point * 0.56 + padding
+    const maxLength = Math.max(...texts.map(({ length }) => length))
+    return maxLength * fontSize * characterWidth + padding
   }
 
-  const tables: MetricColumn[][] = []
+  const columnsByTable: MetricColumn[][] = []
   let remainingWidth = 0
   for (const columnGroup of columns) {
-    const width = columnGroup.reduce((sum, column) => sum + widthOf(column), 0)
-    if (width > remainingWidth) {
-      tables.push([])
+    const groupWidth = columnGroup.reduce((sum, column) => sum + widthOf(column), 0)
+    if (groupWidth > remainingWidth) {
+      columnsByTable.push([])
+      // The names get the rest of the page.
       remainingWidth = 0.75 * pageWidth
     }
-    tables.at(-1)!.push(...columnGroup)
-    remainingWidth -= width
+    columnsByTable.at(-1)!.push(...columnGroup)
+    remainingWidth -= groupWidth
   }
-  return tables.map((tableColumns): Content => {
-    const line = (bold: boolean, write: (column: MetricColumn) => string): TableCell[] => [
-      { text: write(names), bold },
-      ...tableColumns.map((column): TableCell => ({ text: write(column), bold, alignment: 'right' })),
-    ]
-    const body = [line(true, ({ label }) => label), ...rows.map(row => line(!row.key, column => textOf(column, row)))]
+
+  return columnsByTable.map((tableColumns): Content => {
+    const allColumns = [names, ...tableColumns]
+    const head = cellsOf(
+      allColumns.map(({ label }) => label),
+      true,
+    )
+    const body = [head]
+    for (const row of rows) {
+      // The total has no key.
+      const isTotal = !row.key
+      const texts = allColumns.map(column => textOf(column, row))
+      body.push(cellsOf(texts, isTotal))
+    }
     const widths = ['*', ...tableColumns.map(widthOf)]
     return { table: { headerRows: 1, widths, body }, layout: 'rows', margin: [0, 0, 0, 16] }
   })
 }
+
+/** Formats a row of a table: numbers are aligned to the right, and the name in the first cell isn't. */
+const cellsOf = ([name = '', ...values]: string[], bold: boolean): TableCell[] => [
+  { text: name, bold },
+  ...values.map((text): TableCell => ({ text, bold, alignment: 'right' })),
+]

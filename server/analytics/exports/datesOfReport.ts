@@ -6,8 +6,9 @@ import { dayText } from '../../operations/works/records.ts'
 
 type StoredSettings = Partial<TableSettings>
 
-function periodOf(...bounds: (string | undefined)[]): Period | undefined {
-  const [first, last] = bounds.map(parseDay)
+function periodOf(firstDate: string | undefined, lastDate: string | undefined): Period | undefined {
+  const first = parseDay(firstDate)
+  const last = parseDay(lastDate)
   return first === undefined || last === undefined ? undefined : { first, last }
 }
 
@@ -18,11 +19,10 @@ const lengthOf = ({ first, last }: Period) => last - first
  * still are.
  */
 function moveComparison(covered: Period, originalPeriod: Period, originalComparison: Period): Period {
-  const first = covered.first - (originalPeriod.first - originalComparison.first)
-  return {
-    first,
-    last: first + lengthOf(lengthOf(originalComparison) === lengthOf(originalPeriod) ? covered : originalComparison),
-  }
+  const distance = originalPeriod.first - originalComparison.first
+  const first = covered.first - distance
+  const wereEquallyLong = lengthOf(originalComparison) === lengthOf(originalPeriod)
+  return { first, last: first + lengthOf(wereEquallyLong ? covered : originalComparison) }
 }
 
 function comparisonPeriod(covered: Period | undefined, stored: StoredSettings, comparison = ''): Period | undefined {
@@ -30,9 +30,8 @@ function comparisonPeriod(covered: Period | undefined, stored: StoredSettings, c
   const storedPeriod = periodOf(stored.startDate, stored.endDate)
   const storedComparison = periodOf(stored.startDateCompare, stored.endDateCompare)
   // A report on all data has no period that moves, so it is compared with fixed dates.
-  return covered && storedPeriod && storedComparison
-    ? moveComparison(covered, storedPeriod, storedComparison)
-    : storedComparison
+  if (!covered || !storedPeriod || !storedComparison) return storedComparison
+  return moveComparison(covered, storedPeriod, storedComparison)
 }
 
 /**

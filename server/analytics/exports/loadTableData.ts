@@ -16,72 +16,83 @@ import { addUp, toTexts } from '../metrics.ts'
 import { requireMetricAccess } from '../rights.ts'
 import { loadMetrics } from '../loadMetrics.ts'
 
-const numbersOf = (IDs: (number | string)[]) => [...new Set(IDs.map(Number))]
-
-function parseDates(startDate: string, endDate: string): DayRange & { days: number } {
-  const [first, last] = [parseDay(startDate), parseDay(endDate)]
-  if (first === undefined || last === undefined) throw new HttpError(400, 'Please enter a valid date')
-  return { first, last, days: last - first + 1 }
-}
-
-function loadActivity(reader: ReportContext, what: 'people' | 'devices', quorlIDs: number[]): MetricTableData {
-  requireMetricAccess(reader, 'member', quorlIDs)
-  const [last30, last7] = [30, 7].map(days => unixNow() - days * secondsPerDay) as [number, number]
-  const { result, all } = countActivity(reader.server.db, what, quorlIDs, last30, last7)
-  const metrics = result.map(({ quorlID, ...counts }) => [quorlID, toTexts(counts)])
-  return { now: { days: 1, metrics: Object.fromEntries(metrics), all: toTexts(all) } }
-}
-
-type Asked = TableExportRequest['reportParams']
-
-async function loadChecklists(reader: ReportContext, quorlIDs: number[], { startDate, endDate, filters = {} }: Asked) {
-  const { result, all } = await loadCompletion(reader, quorlIDs, parseDates(startDate, endDate), filters)
-  const metrics = result.map(({ taskID, total, done }) => [taskID, toTexts({ total, done })])
-  const hidden = reader.texts.t('No access', 'statistic')
-  const titles = new Map(result.map(({ taskID, title }) => [String(taskID), title ?? hidden]))
-  return { now: { days: 1, metrics: Object.fromEntries(metrics), all: toTexts(all) }, titles }
-}
+type TableParams = TableExportRequest['reportParams']
 
 interface TableData extends MetricTableData {
   /** Names of the rows if they are tasks. */
   titles?: Map<string, string>
 }
 
+const uniqueIDs = (IDs: (number | string)[]) => [...new Set(IDs.map(Number))]
+
+/** Parses a period, or throws. `days` is its length. */
+function parseDates(startDate: string, endDate: string): { span: DayRange; days: number } {
+  const first = parseDay(startDate)
+  const last = parseDay(endDate)
+  if (first === undefined || last === undefined) throw new HttpError(400, 'Please enter a valid date')
+  return { span: { first, last }, days: last - first + 1 }
+}
+
+/** Loads the number of users or devices of each hotel. */
+function loadActivity(reader: ReportContext, what: 'people' | 'devices', quorlIDs: number[]): MetricTableData {
+  requireMetricAccess(reader, 'member', quorlIDs)
+  const now = unixNow()
+  const { result, all } = countActivity(
+    reader.server.db,
+    what,
+    quorlIDs,
+    now - 30 * secondsPerDay,
+    now - 7 * secondsPerDay,
+  )
+  const metrics = result.map(({ quorlID, ...counts }) => [quorlID, toTexts(counts)])
+  return { now: { days: 1, metrics: Object.fromEntries(metrics), all: toTexts(all) } }
+}
+
+/** Loads how many items of the checklist of each task were answered. */
+async function loadChecklists(reader: ReportContext, quorlIDs: number[], params: TableParams): Promise<TableData> {
+  const { startDate, endDate, filters = {} } = params
+  const { result, all } = await loadCompletion(reader, quorlIDs, parseDates(startDate, endDate).span, filters)
+  const metrics = result.map(({ taskID, total, done }) => [taskID, toTexts({ total, done })])
+  const hiddenTitle = reader.texts.t('No access', 'statistic')
+  const titles = new Map(result.map(({ taskID, title }) => [String(taskID), title ?? hiddenTitle]))
+  return { now: { days: 1, metrics: Object.fromEntries(metrics), all: toTexts(all) }, titles }
+}
+
 /** Returns the hotel's housekeeping labels for the table that has a column for each label. */
-export const labelsOf = (db: Database, table: StatTableName, [quorlID = 0]: number[]) =>
-  table === 'credits_table_1'
-    ? labelsOfQuorl(db, quorlID, 'housekeeping').filter(({ activationStatus }) => activationStatus === 'activated')
-    : undefined
+export function labelsOf(db: Database, table: StatTableName, [quorlID = 0]: number[]) {
+  if (table !== 'credits_table_1') return undefined
+  return labelsOfQuorl(db, quorlID, 'housekeeping').filter(({ activationStatus }) => activationStatus === 'activated')
+}
 
 /** Loads the data of a statistics table for an export, as the app does for its own tables. */
-export async function loadTableData(reader: ReportContext, params: Asked): Promise<TableData> {
-  const { db } = reader.server
+export async function loadTableData(reader: ReportContext, params: TableParams): Promise<TableData> {
   const { table, area, areaCompare, byPerson, startDate, endDate, startDateCompare, endDateCompare } = params
-  const quorlIDs = numbersOf(quorlIDsOf(params))
+  const quorlIDs = uniqueIDs(quorlIDsOf(params))
   if (table === 'activeUsersTableModule') return loadActivity(reader, 'people', quorlIDs)
   if (table === 'activeDevicesTableModule') return loadActivity(reader, 'devices', quorlIDs)
   if (table === 'taskCompletionTableModule') return loadChecklists(reader, quorlIDs, params)
 
-  const labels = labelsOf(db, table, quorlIDs)
+  const labels = labelsOf(reader.server.db, table, quorlIDs)
   const keys = metricKeysOf(table, { ...params, labels })
-  const read = async (hotels: number[], span: DayRange) => loadMetrics(reader, keys, hotels, span, byPerson)
-
-  const { days, ...span } = parseDates(startDate, endDate)
+  const { span, days } = parseDates(startDate, endDate)
   if (area && areaCompare && kindOfRows(table, params, byPerson) === 'area') {
     const metrics: RangeMetrics['metrics'] = {}
-    for (const { name, quorlIDs } of [area, areaCompare]) {
-      metrics[name] = toTexts(addUp(await read(numbersOf(quorlIDs), span)))
+    for (const cluster of [area, areaCompare]) {
+      const sums = await loadMetrics(reader, keys, uniqueIDs(cluster.quorlIDs), span, byPerson)
+      metrics[cluster.name] = toTexts(addUp(sums))
     }
     return { now: { days, metrics }, labels }
   }
-  async function rowsOf(from: string, to: string): Promise<RangeMetrics> {
-    const { days, ...span } = parseDates(from, to)
-    const sums = await read(quorlIDs, span)
-    return { days, metrics: Object.fromEntries([...sums].map(([ID, one]) => [ID, toTexts(one)])) }
+
+  async function loadPeriod(firstDate: string, lastDate: string): Promise<RangeMetrics> {
+    const period = parseDates(firstDate, lastDate)
+    const sums = await loadMetrics(reader, keys, quorlIDs, period.span, byPerson)
+    const metrics = [...sums].map(([ID, values]) => [ID, toTexts(values)])
+    return { days: period.days, metrics: Object.fromEntries(metrics) }
   }
   return {
-    now: await rowsOf(startDate, endDate),
-    before: startDateCompare && endDateCompare ? await rowsOf(startDateCompare, endDateCompare) : undefined,
+    now: await loadPeriod(startDate, endDate),
+    before: startDateCompare && endDateCompare ? await loadPeriod(startDateCompare, endDateCompare) : undefined,
     labels,
   }
 }

@@ -1,4 +1,5 @@
 import type { FastifyInstance } from 'fastify'
+import type { StatColumn } from '../../../api/analytics/columns.ts'
 import type { TableExportRequest } from '../../../api/analytics/export.ts'
 import type { MetricRow } from '../../../api/analytics/calculateTable.ts'
 import { headingsOf, headingText } from '../../../api/analytics/headings.ts'
@@ -18,12 +19,12 @@ import { todayText } from './accessiblePart.ts'
 import { loadTableData } from './loadTableData.ts'
 import { createPdfTables, type MetricColumn } from './createPdfTables.ts'
 
-const toolName = ({ server, texts }: ReportContext, tool: AnalyticsTool): string =>
-  builtInName(tool, texts) ??
-  translateDefaultNames(
-    texts,
-    toolsOf(server.db).find(({ key }) => key === tool)?.name ?? texts.t('Analytics', 'analytics'),
-  )
+function toolName({ server, texts }: ReportContext, tool: AnalyticsTool): string {
+  const name = builtInName(tool, texts)
+  if (name !== undefined) return name
+  const customTool = toolsOf(server.db).find(({ key }) => key === tool)
+  return translateDefaultNames(texts, customTool?.name ?? texts.t('Analytics', 'analytics'))
+}
 
 /** Returns a function that finds the name of a row by its key. The key of a cluster is its name. */
 function namesOfRows({ server: { db } }: ReportContext, kind: RowKind, keys: string[]): (key: string) => string {
@@ -46,43 +47,63 @@ const rowHeading = (kind: RowKind, { t }: Texts) =>
  */
 async function selectedData(reader: ReportContext, { reportParams: params, reportColumns }: TableExportRequest) {
   const { texts } = reader
-  const { table, byPerson, startDate, endDate, startDateCompare, endDateCompare } = params
+  const { table, byPerson, startDate, endDate, selectedTool } = params
   const tableData = await loadTableData(reader, params)
   const { columns, rows, total } = tableByName(table, params, tableData, byPerson)
   const kind = kindOfRows(table, params, byPerson)
-  const keys = rows.map(({ key }) => key)
   const { titles } = tableData
-  const nameOf = titles ? (key: string) => titles.get(key) ?? '' : namesOfRows(reader, kind, keys)
+  const nameOf = titles
+    ? (key: string) => titles.get(key) ?? ''
+    : namesOfRows(
+        reader,
+        kind,
+        rows.map(({ key }) => key),
+      )
   const { compare } = new Intl.Collator(texts.locale)
-  const sorted = rows.toSorted((a, b) => compare(nameOf(a.key), nameOf(b.key)))
-  const all = kind === 'quorl' ? texts.t('All properties', 'statistic') : texts.t('All', 'statistic')
 
-  // With a single hotel, the total would only repeat it.
-  const hasTotal = kind !== 'area' && !(kind === 'quorl' && rows.length === 1)
+  // With a single hotel, the total would only repeat it. Clusters may contain the same hotels.
+  const isSingleHotel = kind === 'quorl' && rows.length === 1
+  const hasTotal = kind !== 'area' && !isSingleHotel
+  const totalName = kind === 'quorl' ? texts.t('All properties', 'statistic') : texts.t('All', 'statistic')
 
   const selectedIDs = new Set(reportColumns.map(Number))
   const headings = headingsOf(columns, texts)
-  // Users and devices are counted as of today, so there is no period.
-  const days = params.selectedTool === 'member' ? undefined : `${startDate} – ${endDate}`
-  return {
-    title: `${toolName(reader, params.selectedTool)} ${days ?? todayText(reader)}`,
-    days,
-    rows: sorted,
-    total: hasTotal ? total : undefined,
-    names: {
-      label: rowHeading(kind, texts),
-      width: 30,
-      cell: row => (row === total ? all : nameOf(row.key) || null),
-    } as MetricColumn,
-    columns: columns.flatMap((column, at): MetricColumn[][] => {
-      if (!selectedIDs.has(column.uniqueId)) return []
-      const label = headingText(headings[at]!)
-      const now: MetricColumn = { label, cell: ({ cells }) => cells[at]?.value ?? null }
-      if (!startDateCompare || column.isComparable !== 'separate') return [[now]]
-      const before = `${label}, ${startDateCompare} – ${endDateCompare}`
-      return [[now, { label: before, cell: ({ cells }) => cells[at]?.before ?? null }]]
-    }),
+  const columnGroups: MetricColumn[][] = []
+  for (const [index, column] of columns.entries()) {
+    if (!selectedIDs.has(column.uniqueId)) continue
+    columnGroups.push(exportedColumns(column, index, headingText(headings[index]!), params))
   }
+  // Users and devices are counted as of today, so there is no period.
+  const days = selectedTool === 'member' ? undefined : `${startDate} – ${endDate}`
+  const names: MetricColumn = {
+    label: rowHeading(kind, texts),
+    width: 30,
+    cell: row => (row === total ? totalName : nameOf(row.key) || null),
+  }
+  return {
+    title: `${toolName(reader, selectedTool)} ${days ?? todayText(reader)}`,
+    days,
+    rows: rows.toSorted((a, b) => compare(nameOf(a.key), nameOf(b.key))),
+    total: hasTotal ? total : undefined,
+    names,
+    columns: columnGroups,
+  }
+}
+
+/** Returns a column and, if the table has a comparison, the same column for the previous period. */
+function exportedColumns(
+  { isComparable }: StatColumn,
+  index: number,
+  label: string,
+  { startDateCompare, endDateCompare }: TableExportRequest['reportParams'],
+): MetricColumn[] {
+  const current: MetricColumn = { label, cell: ({ cells }) => cells[index]?.value ?? null }
+  if (!startDateCompare || isComparable !== 'separate') return [current]
+  const previous: MetricColumn = {
+    label: `${label}, ${startDateCompare} – ${endDateCompare}`,
+    cell: ({ cells }) => cells[index]?.before ?? null,
+  }
+  return [current, previous]
 }
 
 const report = {
@@ -99,18 +120,16 @@ export const metricSheetReport: TableReport<TableExportRequest> = {
   async table(reader, params) {
     const { title, days, names, columns, rows, total } = await selectedData(reader, params)
     // An empty row separates the total, so that users who sum up a column don't count everything twice.
-    const emptyRow = { key: '', cells: [] }
+    const emptyRow: MetricRow = { key: '', cells: [] }
+    const allRows = total ? [...rows, emptyRow, total] : rows
+    const sheetColumns = [names]
     // Users collect tables of several weeks below each other, and a sheet has no title: so each row has the dates.
-    const ofDays = days
-      ? [
-          {
-            label: reader.texts.t('Days', 'statistic'),
-            width: 24,
-            cell: (row: MetricRow) => (row === emptyRow ? null : days),
-          },
-        ]
-      : []
-    return tableOf([names, ...ofDays, ...columns.flat()], [total ? [...rows, emptyRow, total] : rows], title)
+    if (days) {
+      const label = reader.texts.t('Days', 'statistic')
+      sheetColumns.push({ label, width: 24, cell: row => (row === emptyRow ? null : days) })
+    }
+    sheetColumns.push(...columns.flat())
+    return tableOf(sheetColumns, [allRows], title)
   },
 }
 
@@ -118,10 +137,10 @@ export const metricPdfReport: PdfReport<TableExportRequest> = {
   ...report,
   type: 'figuresPDF',
   async content(reader, params) {
-    const { title, rows, total, ...metrics } = await selectedData(reader, params)
-    const all = { ...metrics, rows: total ? [total, ...rows] : rows }
-    const parts = createPdfTables(all, params.pdfOption, reader.texts.locale)
-    return { title, parts: [[{ text: title, style: 'title' }, ...parts]] }
+    const { title, names, columns, rows, total } = await selectedData(reader, params)
+    const content = { names, columns, rows: total ? [total, ...rows] : rows }
+    const tables = createPdfTables(content, params.pdfOption, reader.texts.locale)
+    return { title, parts: [[{ text: title, style: 'title' }, ...tables]] }
   },
 }
 

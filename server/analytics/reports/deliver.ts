@@ -32,29 +32,34 @@ const userByAddress = (db: Database, address: string) =>
  * Returns the addresses that haven't got the report yet. Those of users who have left are returned separately: they
  * stay on the list, because the users may return, but get no email.
  */
-const recipientsOf = (db: Database, run: RunRow, recipientEmails: string) =>
-  Map.groupBy(
-    recipientEmails.split(';').filter(address => !mailedTo(run).includes(address)),
-    address => (userByAddress(db, address)?.hasLeft ? 'left' : 'here'),
-  )
+function recipientsOf(db: Database, run: RunRow, recipientEmails: string) {
+  const mailedAddresses = mailedTo(run)
+  const remainingAddresses = recipientEmails.split(';').filter(address => !mailedAddresses.includes(address))
+  return Map.groupBy(remainingAddresses, address => (userByAddress(db, address)?.hasLeft ? 'left' : 'here'))
+}
 
 /** Returns a text that explains which recipients haven't got the report. It is empty if all have. */
 export function deliveryProblems(
   app: FastifyInstance,
   run: RunRow & Pick<ScheduleRow, 'recipientEmails'>,
   texts: Texts,
-): string | undefined {
-  const troubles = Map.groupBy(mailedTo(run), address => undeliveredMail(app, mailKey(run, address)))
-  const [waiting, refused] = [troubles.get('waiting'), troubles.get('refused')]
-  const addressesOfLeavers = recipientsOf(app.db, run, run.recipientEmails).get('left')
+): string {
+  const addressesByState = Map.groupBy(mailedTo(run), address => undeliveredMail(app, mailKey(run, address)))
+  const refused = addressesByState.get('refused')
+  const waiting = addressesByState.get('waiting')
+  const usersWhoLeft = recipientsOf(app.db, run, run.recipientEmails).get('left')
   const { t } = texts
-  return [
-    refused && t('The mail server refuses %addresses.', 'report', { '%addresses': joinAddresses(refused, texts) }),
-    waiting && t('Still on its way to %addresses.', 'report', { '%addresses': joinAddresses(waiting, texts) }),
-    addressesOfLeavers && texts.labelled(t('No longer works here', 'user'), joinAddresses(addressesOfLeavers, texts)),
-  ]
-    .filter(Boolean)
-    .join(' ')
+  const problems: string[] = []
+  if (refused) {
+    problems.push(t('The mail server refuses %addresses.', 'report', { '%addresses': joinAddresses(refused, texts) }))
+  }
+  if (waiting) {
+    problems.push(t('Still on its way to %addresses.', 'report', { '%addresses': joinAddresses(waiting, texts) }))
+  }
+  if (usersWhoLeft) {
+    problems.push(texts.labelled(t('No longer works here', 'user'), joinAddresses(usersWhoLeft, texts)))
+  }
+  return problems.join(' ')
 }
 
 /** Recipients who are added to a schedule also get its latest reports, if these are no older than this. */
@@ -66,21 +71,23 @@ const maxAgeSeconds = 3 * secondsPerDay
  */
 export function redirectMails(app: FastifyInstance, schedule: Pick<ScheduleRow, 'ID' | 'recipientEmails'>) {
   const { db } = app
-  const wanted = schedule.recipientEmails.split(';')
+  const recipients = schedule.recipientEmails.split(';')
   const runs = db.all<RunRow>(
     "SELECT * FROM reportRuns WHERE scheduleID = ? AND mailedTo != '[]' AND time > ?",
     schedule.ID,
     unixNow() - maxAgeSeconds,
   )
   for (const run of runs) {
-    const missed = mailedTo(run).filter(one => !wanted.includes(one) && undeliveredMail(app, mailKey(run, one)))
-    if (!missed.length) continue
-    for (const address of missed) cancelMail(app, mailKey(run, address))
-    const arrived = mailedTo(run).filter(address => !missed.includes(address))
-    db.update('reportRuns', run.ID, {
-      mailedTo: JSON.stringify(arrived),
-      ...(schedule.recipientEmails && { state: 'made' }),
-    })
+    const cancelledAddresses = mailedTo(run).filter(
+      address => !recipients.includes(address) && undeliveredMail(app, mailKey(run, address)),
+    )
+    if (!cancelledAddresses.length) continue
+    for (const address of cancelledAddresses) cancelMail(app, mailKey(run, address))
+    const remainingAddresses = mailedTo(run).filter(address => !cancelledAddresses.includes(address))
+    const changes: Partial<RunRow> = { mailedTo: JSON.stringify(remainingAddresses) }
+    // In this state, the report is delivered again, to the recipients who haven't got it.
+    if (schedule.recipientEmails) changes.state = 'made'
+    db.update('reportRuns', run.ID, changes)
   }
 }
 
@@ -111,7 +118,11 @@ async function sendMail(app: FastifyInstance, run: RunRow, schedule: ScheduleRow
  */
 export async function deliver(app: FastifyInstance, run: RunRow, schedule: ScheduleRow) {
   const markDone = () => void app.db.update('reportRuns', run.ID, { state: 'done' })
-  if (schedule.outputAs === 'article') return saveInArticle(app, run, schedule, markDone)
+  if (schedule.outputAs === 'article') {
+    // Marks the run as done in the same transaction, so that a crash can't create the version twice.
+    await saveInArticle(app, run, schedule, markDone)
+    return
+  }
   if (schedule.outputAs === 'email') await sendMail(app, run, schedule)
   markDone()
 }

@@ -1,6 +1,6 @@
 import type { Answer, Id } from '../../../api/common.ts'
 import type { ReportDocuments, ReportRun, ReportTime } from '../../../api/entries/reports.ts'
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { createReadStream } from 'node:fs'
 import { sessionOf, type RequestContext } from '../../core/org/access.ts'
 import { HttpError } from '../../core/httpError.ts'
@@ -23,11 +23,19 @@ import type { RunRow } from './runRow.ts'
 import type { ScheduleRow } from './scheduleRow.ts'
 import { requireSchedule } from './schedules.ts'
 
-type Row = RunRow & { reportName: string; recipientEmails: string; timetable: string; orderedFor: string }
+/** A run of a report, with some columns of its schedule. */
+interface Row extends RunRow {
+  reportName: string
+  recipientEmails: string
+  /** JSON of `ReportTime`. */
+  timetable: string
+  /** JSON array: the hotels that the schedule covers. */
+  scheduledQuorls: string
+}
 
 const rowsSql = `
   SELECT reportRuns.*, reportName, recipientEmails, reportSchedules.time AS timetable,
-    reportSchedules.quorlIDs AS orderedFor
+    reportSchedules.quorlIDs AS scheduledQuorls
   FROM reportRuns JOIN reportSchedules ON reportSchedules.ID = scheduleID`
 
 /** Formats a time in the time zone of the schedule. */
@@ -49,9 +57,10 @@ function recordOf(app: FastifyInstance, row: Row, hotels: string, texts: Texts):
     time,
     timeZone,
     hotels,
-    ...(fileTitle && { fileTitle, filePath: `report/file/${ID}` }),
-    ...(problem && { failure: problem }),
-    ...(remark && { remark }),
+    fileTitle: fileTitle || undefined,
+    filePath: fileTitle ? `report/file/${ID}` : undefined,
+    failure: problem || undefined,
+    remark,
   }
 }
 
@@ -59,13 +68,12 @@ const hotelsOf = ({ quorlIDs }: RunRow) => JSON.parse(quorlIDs) as number[]
 
 function recordsOf(app: FastifyInstance, rows: Row[], texts: Texts): ReportRun[] {
   // A run that failed has no hotels, so name those of its schedule.
-  const hotelsJson = (row: Row) => (row.fileTitle ? row.quorlIDs : row.orderedFor)
-  const names = new Map(
-    [...new Set(rows.map(hotelsJson))].map(quorlsJson => [
-      quorlsJson,
-      quorlsName(app.db, JSON.parse(quorlsJson) as number[], texts),
-    ]),
-  )
+  const hotelsJson = (row: Row) => (row.fileTitle ? row.quorlIDs : row.scheduledQuorls)
+  // Many rows have the same hotels, so name each selection only once.
+  const names = new Map<string, string>()
+  for (const quorlsJson of new Set(rows.map(hotelsJson))) {
+    names.set(quorlsJson, quorlsName(app.db, JSON.parse(quorlsJson) as number[], texts))
+  }
   return rows.map(row => recordOf(app, row, names.get(hotelsJson(row))!, texts))
 }
 
@@ -85,15 +93,14 @@ const maxRecentRuns = 100
 function documentsFor(request: RequestContext, quorlIDs: number[], params: QueueRequest) {
   const { db } = request.server
   const { reportSchedulerID, reportDateFrom, reportDateTo } = params
-  const isOpen = createAccessCheck(request)
-  const accessibleSchedules = db
-    .all<ScheduleRow>(
-      `SELECT * FROM reportSchedules
-       WHERE quorlID IN (SELECT value FROM json_each(?1)) AND outputAs = 'analytics' AND ?2 IN (0, ID)`,
-      JSON.stringify(quorlIDs),
-      Number(reportSchedulerID) || 0,
-    )
-    .filter(schedule => isOpen(schedule, [schedule.quorlID]))
+  const mayOpen = createAccessCheck(request)
+  const schedules = db.all<ScheduleRow>(
+    `SELECT * FROM reportSchedules
+     WHERE quorlID IN (SELECT value FROM json_each(?1)) AND outputAs = 'analytics' AND ?2 IN (0, ID)`,
+    JSON.stringify(quorlIDs),
+    Number(reportSchedulerID) || 0,
+  )
+  const accessibleSchedules = schedules.filter(schedule => mayOpen(schedule, [schedule.quorlID]))
   const runs = db.all<Row>(
     `${rowsSql} WHERE scheduleID IN (SELECT value FROM json_each(?)) AND state IN ('done', ?) AND day BETWEEN ? AND ?
      ORDER BY reportRuns.time DESC LIMIT ${maxRuns + 1}`,
@@ -103,7 +110,51 @@ function documentsFor(request: RequestContext, quorlIDs: number[], params: Queue
     parseDay(reportDateTo) ?? Number.MAX_SAFE_INTEGER,
   )
   // A report may contain other hotels, too, so check each run.
-  return { runs: runs.slice(0, maxRuns).filter(run => isOpen(run, hotelsOf(run))), showMore: runs.length > maxRuns }
+  const accessibleRuns = runs.slice(0, maxRuns).filter(run => mayOpen(run, hotelsOf(run)))
+  return { runs: accessibleRuns, showMore: runs.length > maxRuns }
+}
+
+interface QueueAnswer extends Answer {
+  reportQueueList: ReportRun[] | ReportDocuments
+  showMore?: boolean
+}
+
+/**
+ * Lists report runs: those that the user has created ("notification"), those of one schedule ("queue"), or the
+ * documents in analytics.
+ */
+function listRuns(request: FastifyRequest<{ Body: QueueRequest }>): QueueAnswer {
+  const { server: app, body } = request
+  const { listType, reportSchedulerID, limit, quorlID } = body
+  const { userID } = sessionOf(request)
+  const texts = textsFor(app.db, userID)
+  const mayOpen = createAccessCheck(request)
+  // Leave out documents that were made for others, or about hotels that the user has left.
+  const filterAccessible = (runs: Row[]) => runs.filter(run => mayOpen(run, hotelsOf(run)))
+
+  if (listType === 'notification') {
+    const ownRuns = app.db.all<Row>(
+      `${rowsSql} WHERE reportRuns.createrID = ? AND state IN ('done', 'failed') ORDER BY reportRuns.time DESC LIMIT ${maxRuns}`,
+      userID,
+    )
+    return { success: true, reportQueueList: recordsOf(app, filterAccessible(ownRuns), texts) }
+  }
+  if (listType === 'queue') {
+    const { ID } = requireSchedule(request, reportSchedulerID || 0)
+    const latestRuns = app.db.all<Row>(
+      `${rowsSql} WHERE scheduleID = ? ORDER BY reportRuns.time DESC LIMIT ${maxRecentRuns}`,
+      ID,
+    )
+    const shownRuns = filterAccessible(latestRuns).slice(0, Number(limit || 5))
+    return { success: true, reportQueueList: recordsOf(app, shownRuns, texts) }
+  }
+
+  const { runs, showMore } = documentsFor(request, requestedHotels(request, quorlID), body)
+  const scheduleReports: ReportDocuments['scheduleReports'] = {}
+  for (const { scheduleID, reportName, fileTitle } of runs) {
+    scheduleReports[scheduleID] = { reportName, fileTitle: fileTitle ?? '' }
+  }
+  return { success: true, reportQueueList: { scheduleQueue: recordsOf(app, runs, texts), scheduleReports }, showMore }
 }
 
 /** Routes for the documents of scheduled reports, and for the errors of failed runs. */
@@ -126,44 +177,7 @@ export function reportDocumentRoutes(app: FastifyInstance) {
         ),
       },
     },
-    (request): Answer & { reportQueueList: ReportRun[] | ReportDocuments; showMore?: boolean } => {
-      const { listType, reportSchedulerID, limit } = request.body
-      const { userID } = sessionOf(request)
-      const texts = textsFor(db, userID)
-      const toRecords = (all: Row[]) => recordsOf(app, all, texts)
-      const isOpen = createAccessCheck(request)
-      // Leave out documents that were made for others, or about hotels that the user has left.
-      const filterAccessible = (all: Row[]) => all.filter(row => isOpen(row, hotelsOf(row)))
-      if (listType === 'notification') {
-        const ownRuns = db.all<Row>(
-          `${rowsSql} WHERE reportRuns.createrID = ? AND state IN ('done', 'failed') ORDER BY reportRuns.time DESC LIMIT ${maxRuns}`,
-          userID,
-        )
-        return { success: true, reportQueueList: toRecords(filterAccessible(ownRuns)) }
-      }
-      if (listType === 'queue') {
-        const { ID } = requireSchedule(request, reportSchedulerID || 0)
-        const last = db.all<Row>(
-          `${rowsSql} WHERE scheduleID = ? ORDER BY reportRuns.time DESC LIMIT ${maxRecentRuns}`,
-          ID,
-        )
-        return { success: true, reportQueueList: toRecords(filterAccessible(last).slice(0, Number(limit || 5))) }
-      }
-      const { runs, showMore } = documentsFor(request, requestedHotels(request, request.body.quorlID), request.body)
-      return {
-        success: true,
-        reportQueueList: {
-          scheduleQueue: toRecords(runs),
-          scheduleReports: Object.fromEntries(
-            runs.map(({ scheduleID, reportName, fileTitle }) => [
-              scheduleID,
-              { reportName, fileTitle: fileTitle ?? '' },
-            ]),
-          ),
-        },
-        showMore,
-      }
-    },
+    listRuns,
   )
 
   app.get(
@@ -177,8 +191,9 @@ export function reportDocumentRoutes(app: FastifyInstance) {
     },
     (request, reply) => {
       const row = db.get<Row>(`${rowsSql} WHERE reportRuns.ID = ?`, Number(request.params.ID))
-      if (!row?.fileTitle || !canOpenReport(request, row, hotelsOf(row)))
+      if (!row?.fileTitle || !canOpenReport(request, row, hotelsOf(row))) {
         throw new HttpError(404, 'This no longer exists.')
+      }
       return reply
         .header('content-disposition', contentDisposition(request.query.title || row.fileTitle))
         .type('application/octet-stream')

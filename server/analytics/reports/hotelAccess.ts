@@ -13,8 +13,10 @@ import type { ScheduleRow } from './scheduleRow.ts'
 import { NoAccessError } from './explainError.ts'
 
 /** Returns the requested hotel, or by default all hotels that the user may see. */
-export const requestedHotels = (request: RequestContext, quorlID?: Id | null): number[] =>
-  Number(quorlID) ? [requireQuorl(request, Number(quorlID))] : visibleQuorls(request.server.db, sessionOf(request)).open
+export function requestedHotels(request: RequestContext, quorlID?: Id | null): number[] {
+  if (Number(quorlID)) return [requireQuorl(request, Number(quorlID))]
+  return visibleQuorls(request.server.db, sessionOf(request)).open
+}
 
 /** Returns the hotels that a report covers. */
 export const coveredQuorls = (report: Report, reader: ReportContext, params: object): number[] =>
@@ -24,10 +26,10 @@ export const coveredQuorls = (report: Report, reader: ReportContext, params: obj
  * Returns why the report can't be made any more. The text is stored in the default language, and translated for each
  * reader.
  */
-function accessProblem(isMember: boolean, count: number): string {
+function accessProblem(isMember: boolean, quorlCount: number): string {
   const { t } = textsOf(defaultLanguage)
   if (isMember) return t('Whoever made this report no longer has the right to do so.', 'report')
-  return count > 1
+  return quorlCount > 1
     ? t('Whoever made this report may no longer see any of its hotels.', 'report')
     : t('Whoever made this report no longer works in this hotel.', 'report')
 }
@@ -68,16 +70,14 @@ export function requireHotels(
     ID => report.includesAllHotels || memberQuorls.includes(ID),
   )
   const previousQuorls = JSON.parse(schedule.quorlIDs) as number[]
-  const permittedHotel =
-    quorlIDs.length &&
-    [quorlID, ...quorlIDs].find(ID => memberQuorls.includes(ID) && canSchedule(context, reportType, ID))
-  if (!permittedHotel)
-    throw new NoAccessError(
-      accessProblem(
-        [quorlID, ...previousQuorls].some(ID => memberQuorls.includes(ID)),
-        previousQuorls.length,
-      ),
-    )
+
+  // The report is made for a hotel in which the creator may still schedule it, usually that of the schedule.
+  const isPermitted = (ID: number) => memberQuorls.includes(ID) && canSchedule(context, reportType, ID)
+  const permittedHotel = quorlIDs.length ? [quorlID, ...quorlIDs].find(isPermitted) : undefined
+  if (!permittedHotel) {
+    const isMember = [quorlID, ...previousQuorls].some(ID => memberQuorls.includes(ID))
+    throw new NoAccessError(accessProblem(isMember, previousQuorls.length))
+  }
   return {
     reader: { ...reader, quorlID: permittedHotel },
     quorlIDs,

@@ -12,7 +12,9 @@ import { reportScheduleRoutes } from './schedules.ts'
  * Routes and scheduled job for reports that are generated at a given time, and sent or stored where users want them.
  */
 export function scheduledReports(app: FastifyInstance) {
-  for (const routes of [reportTypes, reportScheduleRoutes, reportDocumentRoutes]) routes(app)
+  reportTypes(app)
+  reportScheduleRoutes(app)
+  reportDocumentRoutes(app)
   app.addHook('onReady', () => sweepReports(app))
   let isClosing = false
   let timer: NodeJS.Timeout | undefined
@@ -23,7 +25,7 @@ export function scheduledReports(app: FastifyInstance) {
 
   const createRuns = createBackgroundLoop(app, 'Creating report runs', () => createDueRuns(app.db))
   const makeReports = reportMaker(app, () => !isClosing)
-  async function make() {
+  async function makeDueReports() {
     await createRuns()
     try {
       await makeReports()
@@ -32,10 +34,11 @@ export function scheduledReports(app: FastifyInstance) {
     }
   }
   everyMinute(app, 'Generating reports', () => {
-    void make()
+    void makeDueReports()
     // Run reports exactly when they are due, instead of when this job happens to run.
-    const wait = (nextDueTime(app.db) ?? Infinity) - unixNow()
+    const delaySeconds = (nextDueTime(app.db) ?? Infinity) - unixNow()
     clearTimeout(timer)
-    if (wait > 0 && wait <= secondsPerMinute) timer = setTimeout(() => void make(), wait * 1000).unref()
+    const isDueSoon = delaySeconds > 0 && delaySeconds <= secondsPerMinute
+    if (isDueSoon) timer = setTimeout(() => void makeDueReports(), delaySeconds * 1000).unref()
   })
 }

@@ -4,7 +4,7 @@ import type { FastifyInstance } from 'fastify'
 import { rename, writeFile } from 'node:fs/promises'
 import { requireDiskSpace } from '../../entries/files/storedFile.ts'
 import { renderPdf, renderSheet } from '../../entries/reports/renderReport.ts'
-import type { PdfReport, TableReport } from '../../entries/reports/report.ts'
+import type { PdfReport, ReportContext, TableReport } from '../../entries/reports/report.ts'
 import { scheduledRequest } from './scheduledRequest.ts'
 import { leftOutText, requireHotels, quorlsName } from './hotelAccess.ts'
 import { reportFile } from './reportFile.ts'
@@ -32,20 +32,40 @@ export async function makeReport(app: FastifyInstance, run: RunRow, schedule: Sc
   const { reader, quorlIDs, leftOut } = requireHotels(app, schedule, report, params)
   const remark = leftOutText(app.db, leftOut, reader.texts)
   const isPdf = 'content' in report
-  let file: Buffer
-  if (isPdf) {
-    const { header, ...others }: PdfRequest = { pdfOption: {}, ...params }
-    // Hotels may have changed or been renamed since the schedule was saved.
-    const page = { ...others, header: { ...header, left: quorlsName(app.db, quorlIDs, reader.texts) } }
-    const content = await (report as unknown as PdfReport<object>).content(reader, page)
-    file = await renderPdf({ ...content, remark }, reader, page)
-  } else {
-    const table = await (report as unknown as TableReport<object>).table(reader, params)
-    file = await renderSheet({ ...table, remark: [remark, table.remark].filter(Boolean).join(' · ') }, reader)
-  }
+  const file = isPdf
+    ? await createPdf(report as unknown as PdfReport<object>, reader, params, quorlIDs, remark)
+    : await createSheet(report as unknown as TableReport<object>, reader, params, remark)
+
   await requireDiskSpace(app.settings.dataDir)
   const path = reportFile(app, run)
+  // Rename the file when it is complete, so that a crash leaves no partial report.
   await writeFile(`${path}.part`, file, { flush: true })
   await rename(`${path}.part`, path)
   return { ending: isPdf ? 'pdf' : 'xlsx', quorlIDs, leftOut }
+}
+
+async function createPdf(
+  report: PdfReport<object>,
+  reader: ReportContext,
+  params: object,
+  quorlIDs: number[],
+  remark: string | undefined,
+): Promise<Buffer> {
+  const request: PdfRequest = { pdfOption: {}, ...params }
+  // Hotels may have changed or been renamed since the schedule was saved.
+  const hotelNames = quorlsName(reader.server.db, quorlIDs, reader.texts)
+  const page = { ...request, header: { ...request.header, left: hotelNames } }
+  const content = await report.content(reader, page)
+  return renderPdf({ ...content, remark }, reader, page)
+}
+
+async function createSheet(
+  report: TableReport<object>,
+  reader: ReportContext,
+  params: object,
+  remark: string | undefined,
+): Promise<Buffer> {
+  const table = await report.table(reader, params)
+  const remarks = [remark, table.remark].filter(Boolean).join(' · ')
+  return renderSheet({ ...table, remark: remarks }, reader)
 }

@@ -21,7 +21,7 @@ interface Area {
   caption(texts: Texts): string
 }
 
-interface Asked extends DateSpan {
+interface ReportParams extends DateSpan {
   reportColumns: Id[]
 }
 
@@ -31,11 +31,34 @@ const table = 'createDoneTableModule'
  * Returns the reports on how many entries of a module were created and done, and how long that took: a spreadsheet and
  * a PDF.
  */
-function reportsOf({ tool, type, accessedType, ...area }: Area): Report[] {
+function reportsOf(area: Area): Report[] {
+  const { tool } = area
+  const description = describeReport(area)
+  const tableReport: TableReport<ReportParams> = {
+    ...description,
+    type: `${tool}Export`,
+    table: (reader, params) => metricSheetReport.table(reader, exportRequest(area, reader.quorlID, params)),
+  }
+  const pdfReport: PdfReport<ReportParams> = {
+    ...description,
+    type: `${tool}PDF`,
+    content(reader, params) {
+      const request = { ...params, ...exportRequest(area, reader.quorlID, params) }
+      return metricPdfReport.content(reader, request)
+    },
+  }
+  return [tableReport, pdfReport]
+}
+
+/** Returns what the spreadsheet and the PDF have in common. */
+function describeReport({ type, group, accessedType, caption }: Area) {
+  // The report has no comparison, so leave out the columns that combine two periods.
   const columns = columnsOf(table, { type }).filter(({ isComparable }) => isComparable !== 'combined')
+  const columnIDs = columns.map(({ uniqueId }) => uniqueId)
   const day = stringSchema(10, 1)
-  const report = {
-    ...area,
+  return {
+    group,
+    caption,
     // The type `Module` doesn't include the modules of custom tools.
     accessedType: accessedType as Module,
     asked: objectSchema({
@@ -43,40 +66,27 @@ function reportsOf({ tool, type, accessedType, ...area }: Area): Report[] {
       toDate: day,
       reportColumns: { type: 'array', items: idSchema, minItems: 1, maxItems: columns.length },
     }),
-    columns: ({ texts }: ReportContext) => ({
-      name: 'reportColumns' as const,
-      options: headingsOf(columns, texts).map((heading, at) => ({
-        value: columns[at]!.uniqueId,
-        label: headingText(heading),
-      })),
-    }),
-    scheduledParameters: (
-      { reportColumns = columns.map(({ uniqueId }) => uniqueId) }: Partial<Asked>,
-      days: DateSpan,
-    ): Asked => ({
+    columns({ texts }: ReportContext) {
+      const headings = headingsOf(columns, texts)
+      const options = headings.map((heading, index) => ({ value: columnIDs[index]!, label: headingText(heading) }))
+      return { name: 'reportColumns' as const, options }
+    },
+    scheduledParameters: ({ reportColumns = columnIDs }: Partial<ReportParams>, days: DateSpan): ReportParams => ({
       ...days,
       reportColumns,
     }),
   }
-  const exportRequest = (
-    { quorlID }: ReportContext,
-    { fromDate, toDate, reportColumns }: Asked,
-  ): TableExportRequest => ({
-    reportParams: { table, selectedTool: tool, type, quorlIds: [quorlID], startDate: fromDate, endDate: toDate },
-    reportColumns: reportColumns.map(Number),
-  })
-  const tableReport: TableReport<Asked> = {
-    ...report,
-    type: `${tool}Export`,
-    table: (reader, params) => metricSheetReport.table(reader, exportRequest(reader, params)),
-  }
-  const pdfReport: PdfReport<Asked> = {
-    ...report,
-    type: `${tool}PDF`,
-    content: (reader, params) => metricPdfReport.content(reader, { ...params, ...exportRequest(reader, params) }),
-  }
-  return [tableReport, pdfReport]
 }
+
+/** Converts the parameters of these reports to a request for the same table in analytics. */
+const exportRequest = (
+  { tool, type }: Area,
+  quorlID: number,
+  { fromDate, toDate, reportColumns }: ReportParams,
+): TableExportRequest => ({
+  reportParams: { table, selectedTool: tool, type, quorlIds: [quorlID], startDate: fromDate, endDate: toDate },
+  reportColumns: reportColumns.map(Number),
+})
 
 export const builtInReports: Report[] = [
   ...reportsOf({

@@ -23,11 +23,12 @@ const reportsOfCustomTool = (tool: TmToolRecord) => [...reportsOfTool(tool), ...
  * Finds a report by its type, also among the reports of custom tools. Without `quorlID`, the tools of all hotels are
  * searched.
  */
-const findReport = ({ reports, db }: FastifyInstance, type: string, quorlID?: number): Report | undefined =>
-  reports.get(type) ??
-  toolsOf(db, quorlID)
-    .flatMap(reportsOfCustomTool)
-    .find(report => report.type === type)
+function findReport({ reports, db }: FastifyInstance, type: string, quorlID?: number): Report | undefined {
+  const builtInReport = reports.get(type)
+  if (builtInReport) return builtInReport
+  const customReports = toolsOf(db, quorlID).flatMap(reportsOfCustomTool)
+  return customReports.find(report => report.type === type)
+}
 
 /**
  * Returns the report of this type. Throws if there is none, or if it can't be scheduled because it has no
@@ -60,28 +61,31 @@ export function cachePerType<Found>(find: (type: string, quorlID: number) => Fou
  * the permission to schedule such reports in all hotels that it covers. If it is about a single entry, they must also
  * be able to read that entry.
  */
-export function createAccessCheck(request: RequestContext): (made: Order, quorlIDs: number[]) => boolean {
+export function createAccessCheck(request: RequestContext): (order: Order, quorlIDs: number[]) => boolean {
   const session = sessionOf(request)
   const { open: memberQuorls } = visibleQuorls(request.server.db, session)
-  const isGranted = cachePerType((type, quorlID) => canSchedule(request, type, quorlID))
-  const typeOf = cachePerType((type, quorlID) => reportOf(request.server, type, quorlID))
+  const hasPermission = cachePerType((type, quorlID) => canSchedule(request, type, quorlID))
+  const reportOfType = cachePerType((type, quorlID) => reportOf(request.server, type, quorlID))
   return ({ quorlID, createrID, reportType, meta }, quorlIDs) => {
     if (createrID === session.userID) return [quorlID, ...quorlIDs].some(ID => memberQuorls.includes(ID))
-    if (!quorlIDs.every(ID => isGranted(reportType, ID))) return false
-    const report = typeOf(reportType, quorlID)
-    return report.isReadable?.(request, scheduledRequest(report, JSON.parse(meta) as ReportMeta, 0) as never) ?? true
+    if (!quorlIDs.every(ID => hasPermission(reportType, ID))) return false
+    const report = reportOfType(reportType, quorlID)
+    if (!report.isReadable) return true
+    // Only the entry matters here, not the day.
+    const params = scheduledRequest(report, JSON.parse(meta) as ReportMeta, 0)
+    return report.isReadable(request, params as never)
   }
 }
 
-export const canOpenReport = (request: RequestContext, made: Order, quorlIDs: number[]): boolean =>
-  createAccessCheck(request)(made, quorlIDs)
+export const canOpenReport = (request: RequestContext, order: Order, quorlIDs: number[]): boolean =>
+  createAccessCheck(request)(order, quorlIDs)
 
 /** Returns the report types that a filter selects. One filter stands for all reports of a module or tool. */
-export function typesOfFilter(app: FastifyInstance, word: string): string[] {
-  const area = word === 'guestRequests' ? 'guestRequest' : word
-  if (findReport(app, word)) return [word]
-  const metricReports = [true, false].map(isPdf => tableReportType(area, 'createDoneTableModule', isPdf))
-  return [`${area}Export`, `${area}PDF`, ...metricReports]
+export function typesOfFilter(app: FastifyInstance, filter: string): string[] {
+  if (findReport(app, filter)) return [filter]
+  const tool = filter === 'guestRequests' ? 'guestRequest' : filter
+  const table = 'createDoneTableModule'
+  return [`${tool}Export`, `${tool}PDF`, tableReportType(tool, table, true), tableReportType(tool, table, false)]
 }
 
 /**
@@ -92,29 +96,24 @@ function customReports(request: FastifyRequest): Report[] {
   const { db } = request.server
   const currentQuorl = namedQuorl(request)
   const { open: memberIDs } = visibleQuorls(db, sessionOf(request))
-  return memberIDs
-    .toSorted((a, b) => Number(a === currentQuorl) - Number(b === currentQuorl))
-    .flatMap(ID => toolsOf(db, ID))
-    .flatMap(reportsOfCustomTool)
+  const otherQuorls = memberIDs.filter(ID => ID !== currentQuorl)
+  const sortedQuorls = memberIDs.includes(currentQuorl) ? [...otherQuorls, currentQuorl] : otherQuorls
+  return sortedQuorls.flatMap(ID => toolsOf(db, ID)).flatMap(reportsOfCustomTool)
 }
 
+/** Routes that describe the types of reports, and their filters and columns. */
 export function reportTypes(app: FastifyInstance) {
   for (const report of builtInReports) app.reports.set(report.type, report)
 
   app.post('/report/reportTypesList', (request): ReportTypesAnswer => {
     const texts = textsFor(app.db, sessionOf(request).userID)
-    const types = [...app.reports.values(), ...customReports(request)].filter(
-      ({ scheduledParameters }) => scheduledParameters,
-    )
-    return {
-      success: true,
-      reportTypesList: Object.fromEntries(
-        types.map(({ type, caption, group, accessedType, covers = 'some' }) => [
-          type,
-          { caption: caption(texts), moduleGroup: group, accessedType, covers },
-        ]),
-      ),
+    const reportTypesList: ReportTypesAnswer['reportTypesList'] = {}
+    for (const report of [...app.reports.values(), ...customReports(request)]) {
+      const { type, caption, group, accessedType, covers = 'some', scheduledParameters } = report
+      if (!scheduledParameters) continue
+      reportTypesList[type] = { caption: caption(texts), moduleGroup: group, accessedType, covers }
     }
+    return { success: true, reportTypesList }
   })
 
   app.post(

@@ -19,13 +19,13 @@ const maxMissedRuns = 30
 
 /** Returns the runs of a schedule that are due, and the next one after them. */
 function dueReports({ time, nextDay, nextTime }: ScheduleRow, now: number) {
-  const due: DueReport[] = []
+  const dueRuns: DueReport[] = []
   let next: DueReport | undefined = { day: nextDay!, time: nextTime! }
   while (next && next.time <= now) {
-    due.push(next)
+    dueRuns.push(next)
     next = nextReport(JSON.parse(time) as ReportTime, next.day + 1)
   }
-  return { due: due.slice(-maxMissedRuns), next }
+  return { dueRuns: dueRuns.slice(-maxMissedRuns), next }
 }
 
 /**
@@ -39,8 +39,8 @@ const batchSize = 25
  * created until that day.
  */
 function deleteFutureRuns(db: Database) {
-  const { time } = db.get<{ time: number }>('SELECT time FROM reportRuns ORDER BY ID DESC LIMIT 1') ?? { time: 0 }
-  if (time <= latestPlausibleTime()) return
+  const lastRun = db.get<{ time: number }>('SELECT time FROM reportRuns ORDER BY ID DESC LIMIT 1')
+  if (!lastRun || lastRun.time <= latestPlausibleTime()) return
   db.transaction(() => {
     const schedules = db.all<ScheduleRow>(
       'SELECT * FROM reportSchedules WHERE ID IN (SELECT scheduleID FROM reportRuns WHERE time > ?)',
@@ -60,8 +60,8 @@ export function createDueRuns(db: Database, now = unixNow()): boolean {
   )
   db.transaction(() => {
     for (const schedule of schedules) {
-      const { due, next } = dueReports(schedule, now)
-      for (const { day, time } of due) {
+      const { dueRuns, next } = dueReports(schedule, now)
+      for (const { day, time } of dueRuns) {
         db.run(
           `INSERT OR IGNORE INTO reportRuns (scheduleID, day, time, quorlID, createrID, reportType, meta)
            SELECT ID, ?, ?, quorlID, createrID, reportType, meta FROM reportSchedules WHERE ID = ?`,
@@ -77,9 +77,12 @@ export function createDueRuns(db: Database, now = unixNow()): boolean {
 }
 
 /** Returns when the next report is due, in Unix seconds. */
-export const nextDueTime = (db: Database): number | null =>
-  db.get<{ time: number | null }>("SELECT min(nextTime) AS time FROM reportSchedules WHERE reportStatus = 'active'")!
-    .time
+export function nextDueTime(db: Database): number | null {
+  const next = db.get<{ time: number | null }>(
+    "SELECT min(nextTime) AS time FROM reportSchedules WHERE reportStatus = 'active'",
+  )!
+  return next.time
+}
 
 /** Whether the contents or recipients of a schedule have changed since it was loaded. */
 function isOutdated(db: Database, schedule: ScheduleRow): boolean {
@@ -89,6 +92,7 @@ function isOutdated(db: Database, schedule: ScheduleRow): boolean {
   return !!latest && fingerprintOf(latest) !== fingerprintOf(schedule)
 }
 
+/** Generates the file of a run, and marks it as made, unless the schedule has changed in the meantime. */
 async function generateFile(app: FastifyInstance, run: RunRow, schedule: ScheduleRow) {
   const { ending, quorlIDs, leftOut } = await app.makeReport(run, schedule)
   if (isOutdated(app.db, schedule)) return
@@ -114,39 +118,47 @@ async function generateFile(app: FastifyInstance, run: RunRow, schedule: Schedul
  * Generates the file of a report run, and delivers it. Returns false if the run has to be retried, which happens once
  * after an unexpected error.
  */
-async function generateAndDeliver(app: FastifyInstance, run: RunRow, isLastTurn = false): Promise<boolean> {
-  const schedule = scheduleRow(app.db, run.scheduleID)
+async function generateAndDeliver(app: FastifyInstance, run: RunRow, isLastAttempt = false): Promise<boolean> {
+  const { db } = app
+  const schedule = scheduleRow(db, run.scheduleID)
   if (!schedule) return true
-  const fail = (failure: string) => app.db.update('reportRuns', run.ID, { state: 'failed', failure })
   try {
     if (run.state === 'due') await generateFile(app, run, schedule)
-    if (isOutdated(app.db, schedule)) return await generateAndDeliver(app, run, isLastTurn)
-    const finishedRun = app.db.get<RunRow>('SELECT * FROM reportRuns WHERE ID = ?', run.ID)
+    if (isOutdated(db, schedule)) return await generateAndDeliver(app, run, isLastAttempt)
+    const finishedRun = db.get<RunRow>('SELECT * FROM reportRuns WHERE ID = ?', run.ID)
     if (finishedRun) await deliver(app, finishedRun, schedule)
     // The run was deleted while its file was generated.
     else await rm(reportFile(app, run), { force: true })
+    return true
   } catch (err) {
     // If the settings have changed meanwhile, the old ones may have caused the error: try again with the new ones.
-    if (isOutdated(app.db, schedule)) return generateAndDeliver(app, run, isLastTurn)
-    const explained = explainError(err)
-    if (!explained) app.log.error({ err, scheduleID: schedule.ID }, 'Report failed')
-    if (!explained && !isLastTurn) return false
-    const { t } = textsOf(defaultLanguage)
-    const { reason, isOver } = explained ?? { reason: t('The report could not be made.', 'report'), isOver: false }
-    fail(reason)
-    if (isOver) {
-      app.db.transaction(() => {
-        const { changes } = app.db.run(
-          "UPDATE reportSchedules SET reportStatus = 'paused', pauseReason = ? WHERE ID = ? AND reportStatus = 'active'",
-          reason,
-          schedule.ID,
-        )
-        // Notify the creator only once: another missed run may have paused the schedule already.
-        if (changes) notifyPaused(app, schedule)
-      })
+    if (isOutdated(db, schedule)) return generateAndDeliver(app, run, isLastAttempt)
+
+    const explainedError = explainError(err)
+    if (!explainedError) {
+      app.log.error({ err, scheduleID: schedule.ID }, 'Report failed')
+      if (!isLastAttempt) return false
     }
+    const { t } = textsOf(defaultLanguage)
+    const reason = explainedError?.reason ?? t('The report could not be made.', 'report')
+    db.update('reportRuns', run.ID, { state: 'failed', failure: reason })
+    if (explainedError?.isOver) pauseSchedule(app, schedule, reason)
+    return true
   }
-  return true
+}
+
+/** Pauses a schedule whose next runs would fail, too, and notifies its creator. */
+function pauseSchedule(app: FastifyInstance, schedule: ScheduleRow, reason: string) {
+  const { db } = app
+  db.transaction(() => {
+    const { changes } = db.run(
+      "UPDATE reportSchedules SET reportStatus = 'paused', pauseReason = ? WHERE ID = ? AND reportStatus = 'active'",
+      reason,
+      schedule.ID,
+    )
+    // Notify the creator only once: another missed run may have paused the schedule already.
+    if (changes) notifyPaused(app, schedule)
+  })
 }
 
 /** Maximum number of reports in progress. Each has its own worker thread, so a crash affects no other report. */
@@ -162,36 +174,43 @@ const maxPerCreator = maxReportsInProgress - 1
  */
 export function reportMaker(app: FastifyInstance, shouldContinue = () => true) {
   /** Runs in progress: the user ID of the creator by the ID of the run. */
-  const inProgress = new Map<number, number>()
+  const creatorsInProgress = new Map<number, number>()
   /** Failed runs, which are retried once when nothing else is left. */
-  const failed = new Set<number>()
+  const failedRuns = new Set<number>()
 
-  function next() {
-    const people = Map.groupBy(inProgress.values(), ID => ID)
-    const creatorsAtLimit = [...people].flatMap(([ID, all]) => (all.length < maxPerCreator ? [] : ID))
+  function findNextRun() {
+    const creatorIDs = [...creatorsInProgress.values()]
+    const creatorsAtLimit = creatorIDs.filter(
+      creatorID => creatorIDs.filter(ID => ID === creatorID).length >= maxPerCreator,
+    )
     return app.db.get<RunRow>(
       `SELECT * FROM reportRuns
        WHERE state IN ('due', 'made') AND ID NOT IN (SELECT value FROM json_each(?))
          AND createrID NOT IN (SELECT value FROM json_each(?))
        ORDER BY ID IN (SELECT value FROM json_each(?)), time, ID LIMIT 1`,
-      JSON.stringify([...inProgress.keys()]),
+      JSON.stringify([...creatorsInProgress.keys()]),
       JSON.stringify(creatorsAtLimit),
-      JSON.stringify([...failed]),
+      JSON.stringify([...failedRuns]),
     )
   }
+
   async function processQueue() {
     while (shouldContinue()) {
-      const run = next()
+      const run = findNextRun()
       if (!run) return
-      inProgress.set(run.ID, run.createrID)
+      creatorsInProgress.set(run.ID, run.createrID)
       try {
-        const isLastAttempt = failed.delete(run.ID)
-        if (!(await generateAndDeliver(app, run, isLastAttempt))) failed.add(run.ID)
+        const isLastAttempt = failedRuns.delete(run.ID)
+        const isFinished = await generateAndDeliver(app, run, isLastAttempt)
+        if (!isFinished) failedRuns.add(run.ID)
       } finally {
-        inProgress.delete(run.ID)
+        creatorsInProgress.delete(run.ID)
       }
     }
   }
-  return async () =>
-    void (await Promise.all(Array.from({ length: maxReportsInProgress - inProgress.size }, processQueue)))
+
+  return async () => {
+    const freeSlots = maxReportsInProgress - creatorsInProgress.size
+    await Promise.all(Array.from({ length: freeSlots }, processQueue))
+  }
 }

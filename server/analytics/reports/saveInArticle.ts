@@ -38,24 +38,20 @@ export async function saveInArticle(
   const stored = await storeFile(settings.dataDir, createReadStream(reportFile(app, run)), { title, mimeType })
 
   db.transaction(() => {
-    const targetArticle = articleRef(article)
-    const shown = pendingVersion(db, article, relationTo(db, article, createrID), createrID)
-    const version = shown ?? versionRow(db, article.currentID)!
-    const ticket = createUploadSession(db, createrID, findPool(db, targetArticle, partOf(version))?.ID ?? null)
+    const pending = pendingVersion(db, article, relationTo(db, article, createrID), createrID)
+    const version = pending ?? versionRow(db, article.currentID)!
+    const pool = findPool(db, articleRef(article), partOf(version))
+    const ticket = createUploadSession(db, createrID, pool?.ID ?? null)
     const session = requireUploadSession(db, ticket, createrID)
     // The report may have had another name at the time of the previous file.
-    const titles = db
-      .all<{ fileTitle: string }>(
-        'SELECT DISTINCT fileTitle FROM reportRuns WHERE scheduleID = ? AND fileTitle IS NOT NULL',
-        run.scheduleID,
-      )
-      .map(({ fileTitle }) => fileTitle)
-    const previousFiles = sessionFiles(db, session).filter(file => titles.includes(file.title))
-    removeFromForm(
-      db,
-      session,
-      previousFiles.map(({ ID }) => ID),
+    const previousRuns = db.all<{ fileTitle: string }>(
+      'SELECT DISTINCT fileTitle FROM reportRuns WHERE scheduleID = ? AND fileTitle IS NOT NULL',
+      run.scheduleID,
     )
+    const previousTitles = previousRuns.map(({ fileTitle }) => fileTitle)
+    const previousFiles = sessionFiles(db, session).filter(file => previousTitles.includes(file.title))
+    const previousFileIDs = previousFiles.map(({ ID }) => ID)
+    removeFromForm(db, session, previousFileIDs)
     addStored(db, stored, { ticket: session.ticket, title, createrID })
     const { tags, comments } = version
     const text = { title: version.title, tags, comments, text: textOf(db, version) }

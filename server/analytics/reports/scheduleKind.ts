@@ -33,13 +33,13 @@ export const scheduleKind: EntryKind = {
   },
 }
 
-const usersByAddress = (db: Database, addresses: string[]) =>
-  db
-    .all<{ ID: number }>(
-      'SELECT ID FROM users WHERE email COLLATE NOCASE IN (SELECT value FROM json_each(?))',
-      JSON.stringify(addresses),
-    )
-    .map(({ ID }) => ID)
+function usersByAddress(db: Database, addresses: string[]): number[] {
+  const users = db.all<{ ID: number }>(
+    'SELECT ID FROM users WHERE email COLLATE NOCASE IN (SELECT value FROM json_each(?))',
+    JSON.stringify(addresses),
+  )
+  return users.map(({ ID }) => ID)
+}
 
 /**
  * Notifies users that a schedule was paused: its creator, its recipients and administrators, if they may open its
@@ -47,11 +47,12 @@ const usersByAddress = (db: Database, addresses: string[]) =>
  */
 export function notifyPaused(app: FastifyInstance, schedule: ScheduleRow) {
   const { db } = app
-  const { quorlID, createrID: userID, recipientEmails } = schedule
-  const people = [userID, ...adminsOf(db, quorlID), ...usersByAddress(db, recipientEmails.split(';'))]
+  const { quorlID, createrID, recipientEmails } = schedule
+  const recipients = [createrID, ...adminsOf(db, quorlID), ...usersByAddress(db, recipientEmails.split(';'))]
   const mayOpen = (userID: number) =>
     canOpenReport({ server: app, session: backgroundSession(db, userID) }, schedule, [quorlID])
-  notify(db, { entry: { ...scheduleRef(schedule), quorlID }, action: 'stop', userID }, people.filter(mayOpen))
+  const activity = { entry: { ...scheduleRef(schedule), quorlID }, action: 'stop' as const, userID: createrID }
+  notify(db, activity, recipients.filter(mayOpen))
 }
 
 /** Marks the notification about a pause as read, after the user has opened the schedule. */

@@ -54,26 +54,35 @@ const versionOf = ({
 }: EditableSettings) =>
   hashOf(JSON.stringify([reportName, reportType, time, outputAs, recipientEmails, outputObjectID, meta]))
 
-function recordOf(
-  request: RequestContext,
-  { time, meta, pauseReason, outputObjectID, nextDay: _, quorlIDs, nextTime, ...row }: ScheduleRow,
-  mayEdit: boolean,
-  texts: Texts,
-): ReportSchedule {
+/** Returns the title of an article, if the user may read it. */
+function readableTitle(request: RequestContext, articleID: number): string | undefined {
   const { db } = request.server
-  const article =
-    outputObjectID && mayRead(db, outputObjectID, sessionOf(request).userID) && articleRow(db, outputObjectID)
+  if (!mayRead(db, articleID, sessionOf(request).userID)) return undefined
+  return articleRow(db, articleID)?.title
+}
+
+function recordOf(request: RequestContext, row: ScheduleRow, mayEdit: boolean, texts: Texts): ReportSchedule {
+  const { outputObjectID, pauseReason, nextTime, reportStatus } = row
+  const hotels = quorlsName(request.server.db, JSON.parse(row.quorlIDs) as number[], texts)
   return {
-    ...row,
-    version: versionOf({ ...row, time, meta, outputObjectID }),
+    ID: row.ID,
+    quorlID: row.quorlID,
+    createrID: row.createrID,
+    createTime: row.createTime,
+    reportName: row.reportName,
+    reportType: row.reportType,
+    outputAs: row.outputAs,
+    recipientEmails: row.recipientEmails,
+    reportStatus,
+    version: versionOf(row),
     mayEdit,
-    hotels: quorlsName(db, JSON.parse(quorlIDs) as number[], texts),
-    ...(JSON.parse(time) as ReportTime),
-    meta: JSON.parse(meta) as ReportMeta,
-    ...(outputObjectID && { outputObjectID }),
-    ...(article && { article: article.title }),
-    ...(pauseReason && { pauseReason: texts.t(pauseReason, 'report') }),
-    ...(nextTime && row.reportStatus === 'active' && { nextTime }),
+    hotels,
+    ...(JSON.parse(row.time) as ReportTime),
+    meta: JSON.parse(row.meta) as ReportMeta,
+    outputObjectID: outputObjectID || undefined,
+    article: outputObjectID ? readableTitle(request, outputObjectID) : undefined,
+    pauseReason: pauseReason ? texts.t(pauseReason, 'report') : undefined,
+    nextTime: reportStatus === 'active' && nextTime ? nextTime : undefined,
   }
 }
 
@@ -94,8 +103,8 @@ export function requireSchedule(request: RequestContext, ID: Id): ScheduleRow {
 }
 
 const maxRecipients = 50
-const pad = stringSchema(40)
-const form = objectSchema<ReportScheduleForm>(
+const shortText = stringSchema(40)
+const formSchema = objectSchema<ReportScheduleForm>(
   {
     reportName: stringSchema(500, 1),
     reportType: stringSchema(200, 1),
@@ -110,9 +119,9 @@ const form = objectSchema<ReportScheduleForm>(
     quorlID: optionalIdSchema,
     repeatBasis: { enum: [...repeatBases, '', null] },
     step: { type: 'integer', minimum: 1, maximum: 1000 },
-    reportStartDate: pad,
-    repeatDay: pad,
-    repeatDate: pad,
+    reportStartDate: shortText,
+    repeatDay: shortText,
+    repeatDate: shortText,
     recipientEmails: { type: 'array', items: stringSchema(320), maxItems: maxRecipients, nullable: true },
     outputObjectID: optionalIdSchema,
     meta: reportMeta,
@@ -130,13 +139,46 @@ function isTimeZone(name: string): boolean {
 
 /** Validates the form and returns it as a row. */
 function parseForm(request: FastifyRequest<{ Body: ReportScheduleForm }>, previous?: ScheduleRow) {
-  const { server, body } = request
-  const { db } = server
+  const { body } = request
   const quorlID = requireQuorl(request, Number(body.quorlID) || previous?.quorlID || namedQuorl(request))
   if (!canSchedule(request, body.reportType, quorlID)) throw new HttpError(403, 'You are not allowed to do this.')
 
+  const time = parseTime(request, quorlID, previous)
+  const next = nextOf(time)
+  const timeJson = JSON.stringify(time)
+  // The settings of a report that has run for the last time, such as its name, can still be changed.
+  if (!next.nextTime && timeJson !== previous?.time) throw new HttpError(400, 'Please choose a date in the future')
+
+  const reportName = body.reportName.trim()
+  if (!reportName) throw new HttpError(400, 'validationFailure')
+  const recipientEmails = body.outputAs === 'email' ? parseAddresses(body.recipientEmails ?? []) : ''
+  const outputObjectID =
+    body.outputAs === 'article' ? requireEditableArticle(request, body.outputObjectID ?? 0).ID : null
+
+  const meta = body.meta ?? {}
+  const coveredIDs = requireValidMeta(request, quorlID, meta, time)
+  return {
+    quorlID,
+    reportName,
+    reportType: body.reportType,
+    time: timeJson,
+    outputAs: body.outputAs,
+    recipientEmails,
+    outputObjectID,
+    meta: JSON.stringify(meta),
+    quorlIDs: JSON.stringify(coveredIDs),
+    ...next,
+  }
+}
+
+/** Returns when the report runs. Throws if the time zone is invalid. */
+function parseTime(
+  { server, body }: FastifyRequest<{ Body: ReportScheduleForm }>,
+  quorlID: number,
+  previous: ScheduleRow | undefined,
+): ReportTime {
   const formTime: ReportTime = {
-    timeZone: body.timeZone || timezoneOfQuorl(db, quorlID),
+    timeZone: body.timeZone || timezoneOfQuorl(server.db, quorlID),
     isRepeat: body.isRepeat,
     repeatBasis: body.repeatBasis ?? '',
     step: body.step ?? 1,
@@ -146,47 +188,41 @@ function parseForm(request: FastifyRequest<{ Body: ReportScheduleForm }>, previo
     repeatDate: body.repeatDate,
   }
   if (!isTimeZone(formTime.timeZone)) throw new HttpError(400, 'Please enter a valid date')
-  const time = alignStartDate(formTime, unixNow(), previous && JSON.parse(previous.time))
-  const next = nextOf(time)
-  const written = JSON.stringify(time)
-  // The settings of a report that has run for the last time, such as its name, can still be changed.
-  if (!next.nextTime && written !== previous?.time) throw new HttpError(400, 'Please choose a date in the future')
+  return alignStartDate(formTime, unixNow(), previous && JSON.parse(previous.time))
+}
 
-  const reportName = body.reportName.trim()
-  if (!reportName) throw new HttpError(400, 'validationFailure')
-  const recipientEmails =
-    body.outputAs === 'email' ? (body.recipientEmails ?? []).map(address => address.trim()).filter(Boolean) : []
-  if (body.outputAs === 'email' && !(recipientEmails.length && recipientEmails.every(isEmailAddress))) {
+/** Returns the addresses in the format of the database, separated by semicolons. Throws if one is invalid. */
+function parseAddresses(input: string[]): string {
+  const addresses = input.map(address => address.trim()).filter(Boolean)
+  if (!addresses.length || !addresses.every(isEmailAddress)) {
     throw new HttpError(400, 'Please enter a valid e-mail address')
   }
-  const outputObjectID =
-    body.outputAs === 'article' ? requireEditableArticle(request, body.outputObjectID ?? 0).ID : null
+  return addresses.join(';')
+}
 
-  const meta = body.meta ?? {}
-  const report = reportOf(server, body.reportType, quorlID)
-  const { day: today } = localTime(unixNow(), time.timeZone)
-  const lacksDays = (report.covers ?? 'some') === 'some' && !coveredDays(meta, today).fromDate
+/** Throws if the type of report doesn't support these settings. Returns the hotels that the report covers. */
+function requireValidMeta(
+  request: FastifyRequest<{ Body: ReportScheduleForm }>,
+  quorlID: number,
+  meta: ReportMeta,
+  { timeZone }: ReportTime,
+): number[] {
+  const report = reportOf(request.server, request.body.reportType, quorlID)
+  const { day: today } = localTime(unixNow(), timeZone)
+  const needsDays = (report.covers ?? 'some') === 'some'
+  const lacksDays = needsDays && !coveredDays(meta, today).fromDate
+
   const reader = reportContext(request, quorlID)
   const availableFilters = report.filters?.(reader, (meta.filters ?? {}) as never) ?? {}
   const hasValidFilters = (meta.reportFilterDetails ?? []).every(
     detail => Object.hasOwn(availableFilters, detail.key) && isCompleteFilter(detail),
   )
+
   const params = scheduledRequest(report, meta, today)
   if (lacksDays || !hasValidFilters || !request.validateInput(params, report.asked)) {
     throw new HttpError(400, 'validationFailure')
   }
-  return {
-    quorlID,
-    reportName,
-    reportType: body.reportType,
-    time: written,
-    outputAs: body.outputAs,
-    recipientEmails: recipientEmails.join(';'),
-    outputObjectID,
-    meta: JSON.stringify(meta),
-    quorlIDs: JSON.stringify(coveredQuorls(report, reader, params)),
-    ...next,
-  }
+  return coveredQuorls(report, reader, params)
 }
 
 const maxSchedules = 1000
@@ -205,8 +241,9 @@ function requireScheduleQuota(db: Database, row: Pick<ScheduleRow, 'createrID' |
     ID,
   )!
   const letters = otherSchedules.letters + row.meta.length + row.recipientEmails.length
-  if (otherSchedules.count >= maxSchedules || letters > maxTotalLength)
+  if (otherSchedules.count >= maxSchedules || letters > maxTotalLength) {
     throw new HttpError(409, 'You have too many scheduled reports. Please delete some first.')
+  }
 }
 
 /** Throws if the report can't run, since its schedule would only be paused again. */
@@ -241,35 +278,106 @@ interface ListRequest {
   first?: string | null
 }
 
+function saveSchedule(request: FastifyRequest<{ Body: ReportScheduleForm }>): ReportScheduleAnswer {
+  const { server: app, body } = request
+  const { db } = app
+  const { reportSchedulerID, version } = body
+  const previous = reportSchedulerID ? requireSchedule(request, reportSchedulerID) : undefined
+  if (previous && version && version !== versionOf(previous)) throw outdatedVersionError()
+  // The user becomes the creator: from now on, the report is made with their permissions.
+  const row = { ...parseForm(request, previous), createrID: sessionOf(request).userID }
+  requireScheduleQuota(db, row, previous?.ID)
+
+  let savedID: number
+  if (previous) {
+    savedID = previous.ID
+    // Resume a report that was paused automatically: the reason concerned its previous creator.
+    const resumedStatus = previous.pauseReason ? { reportStatus: 'active', pauseReason: null } : {}
+    db.update('reportSchedules', savedID, { ...row, ...resumedStatus })
+    redirectMails(app, { ...row, ID: savedID })
+    resolvePause(db, previous)
+  } else {
+    savedID = db.insert('reportSchedules', { ...row, createTime: unixNow() })
+  }
+  const savedRow = scheduleRow(db, savedID)!
+  return { success: true, reportSchedule: recordOf(request, savedRow, true, textsForRequest(request)) }
+}
+
+interface StatusRequest {
+  reportSchedulerID: Id
+  status: 'active' | 'paused'
+}
+
+/** Pauses or resumes a report. */
+function changeStatus(request: FastifyRequest<{ Body: StatusRequest }>): Answer {
+  const { db } = request.server
+  const { reportSchedulerID, status } = request.body
+  const schedule = requireSchedule(request, reportSchedulerID)
+  const { ID, time } = schedule
+  const isResumed = status === 'active'
+  // After an automatic pause, the creator no longer has access. So the user who resumes it becomes the creator.
+  const createrID = isResumed && schedule.pauseReason ? sessionOf(request).userID : schedule.createrID
+  if (isResumed) requireRunnable(request.server, { ...schedule, createrID })
+  // Runs that were missed during the pause are skipped.
+  const next = nextOf(JSON.parse(time) as ReportTime)
+  db.update('reportSchedules', ID, { createrID, reportStatus: status, pauseReason: null, ...next })
+  resolvePause(db, schedule)
+  return { success: true }
+}
+
+/** Deletes a schedule, with the files of its reports, and their emails that haven't been delivered yet. */
+async function deleteSchedule(request: FastifyRequest<{ Params: { ID: Id } }>): Promise<Answer> {
+  const { server: app } = request
+  const { db } = app
+  const { ID } = requireSchedule(request, request.params.ID)
+  const runs = db.all<{ ID: number }>('SELECT ID FROM reportRuns WHERE scheduleID = ?', ID)
+  redirectMails(app, { ID, recipientEmails: '' })
+  db.run('DELETE FROM reportSchedules WHERE ID = ?', ID)
+  resolvePause(db, { ID })
+  await Promise.all(runs.map(run => rm(reportFile(app, run), { force: true })))
+  return { success: true }
+}
+
+interface ListAnswer extends Answer {
+  reportSchedulerList: ReportSchedule[]
+  /** The value of `first` for the next page. */
+  next?: string
+  showMore: boolean
+}
+
+function listSchedules(request: FastifyRequest<{ Body: ListRequest }>): ListAnswer {
+  const { server: app, body } = request
+  const { reportType, quorlID, count = defaultPageSize, outputAs, reportName, q, sort } = body
+  const first = Number(body.first) || 0
+  const mayOpen = createAccessCheck(request)
+  const rows = app.db.all<ScheduleRow>(
+    `SELECT * FROM reportSchedules
+     WHERE quorlID IN (SELECT value FROM json_each(?1)) AND (?2 IS NULL OR reportType IN (SELECT value FROM json_each(?2)))
+       AND (?3 IS NULL OR outputAs = ?3) AND instr(folded(reportName), folded(?4))
+     ORDER BY ${orderBySql.get(sort ?? '') ?? "reportStatus = 'paused' OR nextTime IS NULL, nextTime, ID"}`,
+    JSON.stringify(requestedHotels(request, quorlID)),
+    reportType ? JSON.stringify(typesOfFilter(app, reportType)) : null,
+    outputAs || null,
+    reportName || q || '',
+  )
+  const accessibleRows = rows.filter(row => mayOpen(row, [row.quorlID]))
+  const page = accessibleRows.slice(first, first + count)
+  const texts = textsForRequest(request)
+  const mayEdit = cachePerType((type, hotelID) => canSchedule(request, type, hotelID))
+  return {
+    success: true,
+    reportSchedulerList: page.map(row => recordOf(request, row, mayEdit(row.reportType, row.quorlID), texts)),
+    next: String(first + count),
+    showMore: accessibleRows.length > first + count,
+  }
+}
+
 /** Routes for saving, pausing, deleting and listing scheduled reports. */
 export function reportScheduleRoutes(app: FastifyInstance) {
   const { db } = app
 
-  app.post(
-    '/report/saveReportSchedule',
-    // Limit the size of the settings, since the list of schedules contains those of all of them.
-    { bodyLimit: 50_000, schema: { body: form } },
-    (request): ReportScheduleAnswer => {
-      const { reportSchedulerID, version } = request.body
-      const { userID: createrID } = sessionOf(request)
-      const existing = reportSchedulerID ? requireSchedule(request, reportSchedulerID) : undefined
-      if (existing && version && version !== versionOf(existing)) {
-        throw outdatedVersionError()
-      }
-      // The user becomes the creator: from now on, the report is made with their permissions.
-      const row = { ...parseForm(request, existing), createrID }
-      // Resume a report that was paused automatically: the reason concerned its previous creator.
-      const resumedStatus = existing?.pauseReason && { reportStatus: 'active', pauseReason: null }
-      requireScheduleQuota(db, row, existing?.ID)
-      if (existing) {
-        db.update('reportSchedules', existing.ID, { ...row, ...resumedStatus })
-        redirectMails(app, { ...row, ID: existing.ID })
-        resolvePause(db, existing)
-      }
-      const ID = existing?.ID ?? db.insert('reportSchedules', { ...row, createTime: unixNow() })
-      return { success: true, reportSchedule: recordOf(request, scheduleRow(db, ID)!, true, textsForRequest(request)) }
-    },
-  )
+  // Limit the size of the settings, since the list of schedules contains those of all of them.
+  app.post('/report/saveReportSchedule', { bodyLimit: 50_000, schema: { body: formSchema } }, saveSchedule)
 
   app.post(
     '/report/reportSchedulerDetail',
@@ -286,40 +394,16 @@ export function reportScheduleRoutes(app: FastifyInstance) {
     '/report/changeStatus',
     {
       schema: {
-        body: objectSchema<{ reportSchedulerID: Id; status: 'active' | 'paused' }>({
-          reportSchedulerID: idSchema,
-          status: { enum: ['active', 'paused'] },
-        }),
+        body: objectSchema<StatusRequest>({ reportSchedulerID: idSchema, status: { enum: ['active', 'paused'] } }),
       },
     },
-    (request): Answer => {
-      const { reportSchedulerID, status } = request.body
-      const schedule = requireSchedule(request, reportSchedulerID)
-      const { ID, time } = schedule
-      const isResumed = status === 'active'
-      // After an automatic pause, the creator no longer has access. So the user who resumes it becomes the creator.
-      const createrID = isResumed && schedule.pauseReason ? sessionOf(request).userID : schedule.createrID
-      if (isResumed) requireRunnable(request.server, { ...schedule, createrID })
-      // Runs that were missed during the pause are skipped.
-      const next = nextOf(JSON.parse(time) as ReportTime)
-      db.update('reportSchedules', ID, { createrID, reportStatus: status, pauseReason: null, ...next })
-      resolvePause(db, schedule)
-      return { success: true }
-    },
+    changeStatus,
   )
 
   app.post(
     '/report/deleteReport/:ID',
     { schema: { params: objectSchema<{ ID: Id }>({ ID: idSchema }) } },
-    async (request): Promise<Answer> => {
-      const { ID } = requireSchedule(request, request.params.ID)
-      const runs = db.all<{ ID: number }>('SELECT ID FROM reportRuns WHERE scheduleID = ?', ID)
-      redirectMails(app, { ID, recipientEmails: '' })
-      db.run('DELETE FROM reportSchedules WHERE ID = ?', ID)
-      resolvePause(db, { ID })
-      await Promise.all(runs.map(run => rm(reportFile(app, run), { force: true })))
-      return { success: true }
-    },
+    deleteSchedule,
   )
 
   app.post(
@@ -341,32 +425,6 @@ export function reportScheduleRoutes(app: FastifyInstance) {
         ),
       },
     },
-    (request): Answer & { reportSchedulerList: ReportSchedule[]; next?: string; showMore: boolean } => {
-      const { reportType, count = defaultPageSize, outputAs, reportName, q, sort, first } = request.body
-      const from = Number(first) || 0
-      const isOpen = createAccessCheck(request)
-      const rows = db
-        .all<ScheduleRow>(
-          `SELECT * FROM reportSchedules
-           WHERE quorlID IN (SELECT value FROM json_each(?1)) AND (?2 IS NULL OR reportType IN (SELECT value FROM json_each(?2)))
-             AND (?3 IS NULL OR outputAs = ?3) AND instr(folded(reportName), folded(?4))
-           ORDER BY ${orderBySql.get(sort ?? '') ?? "reportStatus = 'paused' OR nextTime IS NULL, nextTime, ID"}`,
-          JSON.stringify(requestedHotels(request, request.body.quorlID)),
-          reportType ? JSON.stringify(typesOfFilter(app, reportType)) : null,
-          outputAs || null,
-          reportName || q || '',
-        )
-        .filter(row => isOpen(row, [row.quorlID]))
-      const texts = textsForRequest(request)
-      const mayEdit = cachePerType((type, quorlID) => canSchedule(request, type, quorlID))
-      return {
-        success: true,
-        reportSchedulerList: rows
-          .slice(from, from + count)
-          .map(row => recordOf(request, row, mayEdit(row.reportType, row.quorlID), texts)),
-        next: String(from + count),
-        showMore: rows.length > from + count,
-      }
-    },
+    listSchedules,
   )
 }
