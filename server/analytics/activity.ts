@@ -1,5 +1,5 @@
 import type { ActivityAnswer, ActivityQuery, ActivityRow } from '../../api/analytics/activity.ts'
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { objectSchema, timeSchema } from '../core/requests/schemas.ts'
 import { hotels } from './requests.ts'
@@ -52,26 +52,27 @@ export function countActivity(
     last30,
     last7,
   )
-  const { quorlID: none, ...all } = rows.find(({ quorlID }) => !quorlID)!
-  return { result: rows.filter(({ quorlID }) => quorlID !== none), all }
+  // The row of hotel 0 has the total, in which a user of several hotels counts once.
+  const { quorlID: totalID, ...total } = rows.find(({ quorlID }) => quorlID === 0)!
+  return { result: rows.filter(({ quorlID }) => quorlID !== totalID), all: total }
 }
 
 /** Routes that return the number of users and devices of each hotel. */
 export function activityTableRoutes(app: FastifyInstance) {
-  for (const [path, what, moments] of [
-    ['getActiveUsers', 'people', 3],
-    ['getActiveDevices', 'devices', 2],
-  ] as const) {
-    const minTime = { type: 'array', items: timeSchema, minItems: moments, maxItems: moments }
-    app.post(
-      `/analytics/${path}`,
-      { schema: { body: objectSchema<ActivityQuery>({ quorls: hotels, minTime }) } },
-      (request): ActivityAnswer => {
-        const quorlIDs = [...new Set(request.body.quorls.map(Number))]
-        requireMetricAccess(request, 'member', quorlIDs)
-        const [last30 = 0, last7 = 0] = request.body.minTime.slice(-2)
-        return { success: true, ...countActivity(app.db, what, quorlIDs, last30, last7) }
-      },
-    )
+  function answerFor(request: FastifyRequest<{ Body: ActivityQuery }>, what: 'people' | 'devices'): ActivityAnswer {
+    const quorlIDs = [...new Set(request.body.quorls.map(Number))]
+    requireMetricAccess(request, 'member', quorlIDs)
+    // The last two times are 30 and 7 days ago.
+    const [last30 = 0, last7 = 0] = request.body.minTime.slice(-2)
+    return { success: true, ...countActivity(app.db, what, quorlIDs, last30, last7) }
   }
+
+  const schemaWithTimes = (count: number) => ({
+    body: objectSchema<ActivityQuery>({
+      quorls: hotels,
+      minTime: { type: 'array', items: timeSchema, minItems: count, maxItems: count },
+    }),
+  })
+  app.post('/analytics/getActiveUsers', { schema: schemaWithTimes(3) }, request => answerFor(request, 'people'))
+  app.post('/analytics/getActiveDevices', { schema: schemaWithTimes(2) }, request => answerFor(request, 'devices'))
 }

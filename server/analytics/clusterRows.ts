@@ -39,9 +39,9 @@ export function clusterRow(db: Database, areaID: number): ClusterRow | undefined
 export function writeCluster(
   db: Database,
   { name, quorlIDs, named }: { name: string; quorlIDs: number[]; named: Pick<NamedRow, 'type' | 'ID' | 'tools'>[] },
-  place: { areaID?: number; createrID: number },
+  { areaID: existingID, createrID }: { areaID?: number; createrID: number },
 ): number {
-  const areaID = place.areaID ?? db.insert('analyticsAreas', { name, createrID: place.createrID })
+  const areaID = existingID ?? db.insert('analyticsAreas', { name, createrID })
   db.run('UPDATE analyticsAreas SET name = ? WHERE ID = ?', name, areaID)
   db.run('DELETE FROM analyticsAreaQuorls WHERE areaID = ?', areaID)
   db.run('DELETE FROM analyticsAreaPeople WHERE areaID = ?', areaID)
@@ -68,24 +68,25 @@ export function isWithinQuota(
   named: Pick<NamedRow, 'tools'>[],
   { areaID = 0, createrID }: { areaID?: number; createrID: number },
 ): boolean {
-  const others = db.get<{ areas: number; letters: number }>(
+  const otherClusters = db.get<{ areas: number; letters: number }>(
     `SELECT count(DISTINCT ID) AS areas, total(length(tools) + 50) AS letters
      FROM analyticsAreas LEFT JOIN analyticsAreaPeople ON areaID = ID
      WHERE createrID = coalesce((SELECT createrID FROM analyticsAreas WHERE ID = ?1), ?2) AND ID != ?1`,
     areaID,
     createrID,
   )!
-  const letters = named.reduce((sum, { tools }) => sum + JSON.stringify(tools).length + 50, others.letters)
-  return others.areas < maxClusters && letters <= maxToolsLength
+  // Each user or group counts 50 characters in addition to the tools, for the rest of the row.
+  const letters = named.reduce((sum, { tools }) => sum + JSON.stringify(tools).length + 50, otherClusters.letters)
+  return otherClusters.areas < maxClusters && letters <= maxToolsLength
 }
 
 /** Returns all users named in a cluster, directly or as member of a group. */
-export const usersWithAccess = (db: Database, areaID: number): number[] =>
-  db
-    .all<{ userID: number }>(
-      `SELECT userID FROM analyticsAreaPeople WHERE areaID = ?1 AND userID IS NOT NULL
-       UNION
-       SELECT groupMembers.userID FROM analyticsAreaPeople JOIN groupMembers USING (groupID) WHERE areaID = ?1`,
-      areaID,
-    )
-    .map(({ userID }) => userID)
+export function usersWithAccess(db: Database, areaID: number): number[] {
+  const rows = db.all<{ userID: number }>(
+    `SELECT userID FROM analyticsAreaPeople WHERE areaID = ?1 AND userID IS NOT NULL
+     UNION
+     SELECT groupMembers.userID FROM analyticsAreaPeople JOIN groupMembers USING (groupID) WHERE areaID = ?1`,
+    areaID,
+  )
+  return rows.map(({ userID }) => userID)
+}

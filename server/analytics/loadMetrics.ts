@@ -12,7 +12,8 @@ export function loadMetrics(
   byPerson = false,
 ): Promise<Sums> {
   const { db } = request.server
-  requireMetricAccess(request, [...new Set(keys.map(key => requireMetric(db, key).tool))], quorlIDs)
+  const tools = new Set(keys.map(key => requireMetric(db, key).tool))
+  requireMetricAccess(request, [...tools], quorlIDs)
   const [quorlID = 0] = quorlIDs
   return byPerson ? metricsByUser(db, keys, quorlID, span) : metricsByQuorl(db, keys, quorlIDs, span)
 }

@@ -10,20 +10,20 @@ import { labelsOf } from './exports/loadTableData.ts'
 import { metricAccess } from './rights.ts'
 
 /** Returns the details that the app needs to show the metrics of a hotel of which the user isn't a member. */
-const detailsForNonMembers = (db: Database, quorlID: number, accessibleTools: Set<AnalyticsTool>, texts: Texts) => ({
-  tmTools: translateDefaultNames(texts, toolsOf(db, quorlID))
-    .filter(({ key }) => accessibleTools.has(key))
-    .map(({ key, name, v2_tasks_type, categoryTreeKey, trees = [] }): ForeignTool => ({
+function detailsForNonMembers(db: Database, quorlID: number, accessibleTools: Set<AnalyticsTool>, texts: Texts) {
+  const customTools = translateDefaultNames(texts, toolsOf(db, quorlID)).filter(({ key }) => accessibleTools.has(key))
+  const labels = accessibleTools.has('housekeeping') ? labelsOf(db, 'credits_table_1', [quorlID]) : undefined
+  return {
+    tmTools: customTools.map(({ key, name, v2_tasks_type, categoryTreeKey, trees = [] }): ForeignTool => ({
       key,
       name,
       v2_tasks_type,
       categoryTreeKey,
-      trees: trees.map(({ key, labelPlural }) => ({ key, labelPlural })),
+      trees: trees.map(tree => ({ key: tree.key, labelPlural: tree.labelPlural })),
     })),
-  ...(accessibleTools.has('housekeeping') && {
-    labels: labelsOf(db, 'credits_table_1', [quorlID])?.map(({ ID, name }) => ({ ID, name })),
-  }),
-})
+    labels: labels?.map(({ ID, name }) => ({ ID, name })),
+  }
+}
 
 /** Route that returns the hotels whose metrics the user may see. */
 export function analysableHotelRoutes(app: FastifyInstance) {
@@ -40,12 +40,9 @@ export function analysableHotelRoutes(app: FastifyInstance) {
       success: true,
       members: quorls.map(quorl => {
         const tools = access.get(quorl.ID)!
-        return {
-          ...quorl,
-          isMember: true,
-          tools: [...tools],
-          ...(!memberQuorls.includes(quorl.ID) && detailsForNonMembers(app.db, quorl.ID, tools, texts)),
-        }
+        const record = { ...quorl, isMember: true, tools: [...tools] }
+        if (memberQuorls.includes(quorl.ID)) return record
+        return { ...record, ...detailsForNonMembers(app.db, quorl.ID, tools, texts) }
       }),
     }
   })

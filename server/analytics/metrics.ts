@@ -17,36 +17,36 @@ function requireSource(db: Database, key: string): { source: MetricSource; metri
 
 export const requireMetric = (db: Database, key: string): Metric => requireSource(db, key).metric
 
+/** Loads metrics from their sources, and combines them by the ID of the hotel or user. */
 async function collectSums(
   db: Database,
   keys: string[],
-  ask: (source: MetricSource, keys: string[]) => Sums | Promise<Sums>,
-) {
-  const all: Sums = new Map()
-  for (const [source, own] of Map.groupBy(keys, key => requireSource(db, key).source)) {
-    for (const [ID, sums] of await ask(source, own)) all.set(ID, { ...all.get(ID), ...sums })
+  load: (source: MetricSource, keys: string[]) => Sums | Promise<Sums>,
+): Promise<Sums> {
+  const allSums: Sums = new Map()
+  for (const [source, sourceKeys] of Map.groupBy(keys, key => requireSource(db, key).source)) {
+    for (const [ID, sums] of await load(source, sourceKeys)) allSums.set(ID, { ...allSums.get(ID), ...sums })
   }
-  return all
+  return allSums
 }
 
 /** Returns the metrics of each hotel for these days. Hotels without data are missing. */
 export const metricsByQuorl = (db: Database, keys: string[], quorlIDs: number[], span: DayRange): Promise<Sums> =>
-  collectSums(db, keys, (source, own) => source.sumByQuorl(db, own, quorlIDs, span))
+  collectSums(db, keys, (source, sourceKeys) => source.sumByQuorl(db, sourceKeys, quorlIDs, span))
 
 /** Returns the metrics of each user of a hotel, as far as they are available by user. */
-export const metricsByUser = (db: Database, keys: string[], quorlID: number, span: DayRange): Promise<Sums> =>
-  collectSums(
-    db,
-    keys.filter(key => requireMetric(db, key).isByUser),
-    (source, own) => source.sumByUser(db, own, quorlID, span),
-  )
+export async function metricsByUser(db: Database, keys: string[], quorlID: number, span: DayRange): Promise<Sums> {
+  const availableKeys = keys.filter(key => requireMetric(db, key).isByUser)
+  return collectSums(db, availableKeys, (source, sourceKeys) => source.sumByUser(db, sourceKeys, quorlID, span))
+}
 
+/** Adds up the metrics of all hotels or users. */
 export function addUp(sums: Sums): Record<string, number> {
-  const all: Record<string, number> = {}
+  const total: Record<string, number> = {}
   for (const metrics of sums.values()) {
-    for (const [key, value] of Object.entries(metrics)) all[key] = (all[key] ?? 0) + value
+    for (const [key, value] of Object.entries(metrics)) total[key] = (total[key] ?? 0) + value
   }
-  return all
+  return total
 }
 
 /** Returns the names of users or hotels by ID. Check first that the requesting user may see their metrics. */

@@ -2,7 +2,7 @@ import type { FastifyRequest } from 'fastify'
 import { timezoneOfQuorl } from '../core/org/people.ts'
 import { namedQuorl } from '../core/org/access.ts'
 import { idSchema } from '../core/requests/schemas.ts'
-import { localTime, type Day } from '../core/time/localTime.ts'
+import { localTime } from '../core/time/localTime.ts'
 import type { DayRange } from './metric.ts'
 
 /** JSON schema for the IDs of hotels. */
@@ -16,7 +16,8 @@ export const allDays: DayRange = { first: 0, last: Number.MAX_SAFE_INTEGER }
  */
 export function rangeOfTimes(request: FastifyRequest, start?: number, end?: number): DayRange {
   const timezone = timezoneOfQuorl(request.server.db, namedQuorl(request))
-  const dayOf = (time: number | undefined, otherwise: Day) =>
-    time === undefined ? otherwise : localTime(time, timezone).day
-  return { first: dayOf(start, allDays.first), last: dayOf(end, allDays.last) }
+  return {
+    first: start === undefined ? allDays.first : localTime(start, timezone).day,
+    last: end === undefined ? allDays.last : localTime(end, timezone).day,
+  }
 }

@@ -31,10 +31,9 @@ function toolsByCluster(db: Database, userID: number): Map<number, Set<Analytics
   )
   const toolsByHotel = new Map<number, Set<AnalyticsTool>>()
   for (const { quorlID, tools } of rows) {
-    toolsByHotel.set(
-      quorlID,
-      new Set([...(toolsByHotel.get(quorlID) ?? []), ...(JSON.parse(tools) as AnalyticsTool[])]),
-    )
+    const hotelTools = toolsByHotel.get(quorlID) ?? new Set<AnalyticsTool>()
+    for (const tool of JSON.parse(tools) as AnalyticsTool[]) hotelTools.add(tool)
+    toolsByHotel.set(quorlID, hotelTools)
   }
   return toolsByHotel
 }
@@ -48,7 +47,7 @@ export function metricAccess(request: RequestContext, among?: number[]): Map<num
   const session = sessionOf(request)
   const { userID } = session
   const clusterTools = toolsByCluster(db, userID)
-  const places = db.all<QuorlRow>(
+  const quorls = db.all<QuorlRow>(
     `SELECT ID, products, tmTools, states
      FROM quorls LEFT JOIN memberships ON quorlID = ID AND userID = ?1 AND isActivated != '0'
      WHERE (states IS NOT NULL OR ID IN (SELECT value FROM json_each(?2)))
@@ -57,22 +56,23 @@ export function metricAccess(request: RequestContext, among?: number[]): Map<num
     JSON.stringify([...clusterTools.keys()]),
     among ? JSON.stringify(among) : null,
   )
-  const IDs = places.map(({ ID }) => ID)
-  const isOpen = new Set(accessibleQuorls(db, session, IDs))
-  const rights = rightsTable(db, userID, IDs, ['read', 'statistic', 'readOther', 'manage', 'administrate'])
+  const quorlIDs = quorls.map(({ ID }) => ID)
+  // A hotel can limit its data to certain networks and devices.
+  const accessibleIDs = new Set(accessibleQuorls(db, session, quorlIDs))
+  const rights = rightsTable(db, userID, quorlIDs, ['read', 'statistic', 'readOther', 'manage', 'administrate'])
 
-  const all = new Map<number, Set<AnalyticsTool>>()
-  for (const { ID, states, ...place } of places) {
-    if (!isOpen.has(ID)) continue
-    const hotel = { products: JSON.parse(place.products), tmTools: JSON.parse(place.tmTools) }
+  const toolsByHotel = new Map<number, Set<AnalyticsTool>>()
+  for (const { ID, products, tmTools, states } of quorls) {
+    if (!accessibleIDs.has(ID)) continue
+    const hotel = { products: JSON.parse(products), tmTools: JSON.parse(tmTools) }
     const locks = states?.split(',') ?? []
     const ownTools = permittedTools(hotel, locks, rights[ID])
     const tools = analysableTools(hotel, locks).filter(
       tool => ownTools.includes(tool) || clusterTools.get(ID)?.has(tool),
     )
-    if (tools.length) all.set(ID, new Set(tools))
+    if (tools.length) toolsByHotel.set(ID, new Set(tools))
   }
-  return all
+  return toolsByHotel
 }
 
 /** Throws unless the user may see the metrics of these tools in all of these hotels. */
@@ -82,8 +82,8 @@ export function requireMetricAccess(
   quorlIDs: number[],
 ) {
   const access = metricAccess(request, quorlIDs)
-  const isOpen = (quorlID: number) => [tools].flat().every(tool => access.get(quorlID)?.has(tool))
-  if (!quorlIDs.every(isOpen)) throw new HttpError(403, 'You are not allowed to do this.')
+  const hasAccess = (quorlID: number) => [tools].flat().every(tool => access.get(quorlID)?.has(tool))
+  if (!quorlIDs.every(hasAccess)) throw new HttpError(403, 'You are not allowed to do this.')
 }
 
 /**

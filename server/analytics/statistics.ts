@@ -25,13 +25,14 @@ export function metricTableRoutes(app: FastifyInstance) {
       const quorlIDs = [...new Set(requestedIDs)]
       const keys = [...new Set(types)]
       const span = rangeOfTimes(request, minDate, maxDate)
-      const [quorlID = 0] = quorlIDs
+      // A request that names the same hotel twice is for the metrics of its users.
       const isByUser = requestedIDs.length === 2 && quorlIDs.length === 1
       const sums = await loadMetrics(request, keys, quorlIDs, span, isByUser)
       if (!groupQuorls) return { success: true, result: toTexts(addUp(sums)) }
       const result = Object.fromEntries([...sums].map(([ID, metrics]) => [ID, toTexts(metrics)]))
       if (!isByUser) return { success: true, result }
-      return { success: true, result: { [quorlID]: result }, names: namesByID(app.db, 'users', [...sums.keys()]) }
+      const names = namesByID(app.db, 'users', [...sums.keys()])
+      return { success: true, result: { [quorlIDs[0]!]: result }, names }
     },
   )
 }
