@@ -24,7 +24,7 @@ const batchSize = 500
  * it.
  */
 function readHistory(db: Database, work: WorkRow, first: Day, last: Day, readerID: number): RoomHistoryRow[] {
-  const { all: seesAll } = workAccessIn(db, readerID, work.quorlID, work.flavour)
+  const { readAll } = workAccessIn(db, readerID, work.quorlID, work.flavour)
   const rows = db.all<Omit<RoomHistoryRow, 'flags'> & { flags: string }>(
     `SELECT newStatus, createTime, coalesce(workChanges.userID, 0) AS userID, result, workID, routines.name AS routineName,
        routines.type AS routineType, flags
@@ -35,7 +35,7 @@ function readHistory(db: Database, work: WorkRow, first: Day, last: Day, readerI
     work.flavour,
     first,
     last,
-    seesAll ? 1 : 0,
+    readAll ? 1 : 0,
     readerID,
     work.ID,
     maxRows,

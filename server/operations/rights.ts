@@ -5,9 +5,9 @@ import { isInternalSql, rightsTable } from '../core/org/rights.ts'
 /** The user's rights on all works of one flavour (housekeeping or maintenance) in a hotel. */
 export interface WorkAccess {
   /** See their own works, and unassigned ones. */
-  own: boolean
+  readOwn: boolean
   /** See the works of other users, too. */
-  all: boolean
+  readAll: boolean
   /** Assign works, and change rooms and labels. */
   manage: boolean
   /** Change the settings, too. */
@@ -16,14 +16,15 @@ export interface WorkAccess {
   isInternal: boolean
 }
 
+/** Returns what a user may do with the works of a hotel. A higher right includes the lower ones. */
 export function workAccessIn(db: Database, userID: number, quorlID: number, flavour: Flavour): WorkAccess {
   const granted = rightsTable(db, userID, [quorlID])[quorlID]?.[flavour] ?? {}
   const administrate = Boolean(granted.administrate)
   const manage = administrate || Boolean(granted.manage)
-  const all = manage || Boolean(granted.readOther)
+  const readAll = manage || Boolean(granted.readOther)
   return {
-    own: all || Boolean(granted.read),
-    all,
+    readOwn: readAll || Boolean(granted.read),
+    readAll,
     manage,
     administrate,
     isInternal: Boolean(db.get(`SELECT 1 WHERE ${isInternalSql('?2')}`, userID, quorlID)),
@@ -31,7 +32,7 @@ export function workAccessIn(db: Database, userID: number, quorlID: number, flav
 }
 
 export interface WorkRelation {
-  reach: WorkAccess
+  access: WorkAccess
   isAssignee: boolean
   /**
    * Whether the user has the work before or after this one in the same room, can take the one after it, or had this one
@@ -53,14 +54,17 @@ export interface WorkRights {
   unassign: boolean
 }
 
-export function workRights({ reach, isAssignee, isInvolved, isUnassigned }: WorkRelation): WorkRights {
-  const canTake = isAssignee || (isUnassigned && reach.isInternal)
-  const canWork = reach.manage || (reach.own && canTake)
+/** Returns what a user may do with a work. */
+export function workRights({ access, isAssignee, isInvolved, isUnassigned }: WorkRelation): WorkRights {
+  const { readOwn, readAll, manage, isInternal } = access
+  // Internal users can take unassigned works.
+  const isOwnWork = isAssignee || (isUnassigned && isInternal)
+  const canWork = manage || (readOwn && isOwnWork)
   return {
-    read: reach.all || (reach.own && (canTake || isInvolved)),
+    read: readAll || (readOwn && (isOwnWork || isInvolved)),
     set: canWork,
     change: canWork,
-    manage: reach.manage,
-    unassign: !isUnassigned && (reach.manage || (reach.own && isAssignee)),
+    manage,
+    unassign: !isUnassigned && (manage || (readOwn && isAssignee)),
   }
 }

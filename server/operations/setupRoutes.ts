@@ -56,7 +56,7 @@ interface OfQuorl {
 }
 
 /** Returns the hotel's ID, or throws if the user has access to neither housekeeping nor maintenance. */
-function requireAnyAccess(request: FastifyRequest<{ Body: { quorlID: Id } }>, may: 'own' | 'all'): number {
+function requireAnyAccess(request: FastifyRequest<{ Body: { quorlID: Id } }>, may: 'readOwn' | 'readAll'): number {
   const quorlID = requireQuorl(request, request.body.quorlID)
   const { userID } = sessionOf(request)
   const hasAccess = (['housekeeping', 'ppm'] as const).some(
@@ -69,7 +69,7 @@ function requireAnyAccess(request: FastifyRequest<{ Body: { quorlID: Id } }>, ma
 /** Lists the rooms and machines with their open repairs. External users only see those where they work. */
 function listWorkUnits(request: FastifyRequest<{ Body: OfQuorl }>): Answer & { workUnits: WorkUnit[] } {
   const { db } = request.server
-  const quorlID = requireAnyAccess(request, 'own')
+  const quorlID = requireAnyAccess(request, 'readOwn')
   const { userID } = sessionOf(request)
   const { day } = request.body
   const openRepairs = countOpenRepairs(db, quorlID, userID)
@@ -164,7 +164,7 @@ export function operationsSetupRoutes(app: FastifyInstance) {
     success: true,
     workSections: db.all(
       'SELECT ID, name FROM workSections WHERE quorlID = ? ORDER BY ID',
-      requireAnyAccess(request, 'all'),
+      requireAnyAccess(request, 'readAll'),
     ),
   }))
 
@@ -182,7 +182,7 @@ export function operationsSetupRoutes(app: FastifyInstance) {
     },
     (request): Answer & { settingGroups: SettingGroup[] } => ({
       success: true,
-      settingGroups: settingGroups(db, requireAnyAccess(request, 'all'), request.body.basicSettingsType),
+      settingGroups: settingGroups(db, requireAnyAccess(request, 'readAll'), request.body.basicSettingsType),
     }),
   )
 }

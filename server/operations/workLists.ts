@@ -122,8 +122,8 @@ function listUserWorks(request: FastifyRequest<{ Body: UserWorksRequest }>): Wor
   const visibleIDs = visibleQuorls(db, session).open.filter(ID => requestedIDs.includes(ID))
   const access = accessByQuorl(db, session.userID, visibleIDs, flavour)
   const quorlIDs = [...access.keys()].filter(ID => {
-    const { own, all } = access.get(ID)!
-    return isOwnList ? own : all
+    const { readOwn, readAll } = access.get(ID)!
+    return isOwnList ? readOwn : readAll
   })
   const day = requireDay(body.day)
   planAll(request, quorlIDs, flavour, day)
@@ -148,7 +148,7 @@ function listOwnMaintenance(request: FastifyRequest<{ Querystring: { day: string
   // zones.
   const { day } = localTime(Number(request.query.day) + noon, timezoneOf(db, userID))
   const access = accessByQuorl(db, userID, visibleQuorls(db, session).open, 'ppm')
-  const quorlIDs = [...access.keys()].filter(ID => access.get(ID)!.own)
+  const quorlIDs = [...access.keys()].filter(ID => access.get(ID)!.readOwn)
   planAll(request, quorlIDs, 'ppm', day)
 
   const mayAccept = acceptanceCheck(db)
@@ -204,7 +204,7 @@ export function workListRoutes(app: FastifyInstance) {
     },
     (request): WorkListAnswer => {
       const flavour = request.body.basicSettingsType ?? 'housekeeping'
-      const quorlID = requireWorkAccess(request, request.body.quorlID, flavour, 'all')
+      const quorlID = requireWorkAccess(request, request.body.quorlID, flavour, 'readAll')
       const day = requireDay(request.body.day)
       planDay(db, quorlID, flavour, day)
       const works = worksOfDay(db, quorlID, flavour, day)

@@ -21,7 +21,7 @@ import { worksOfDay, type WorkRow } from '../works/rows.ts'
 import { checklistsBelow, commentsBelow } from './rowDetails.ts'
 import { clockText, wordingOf } from './wording.ts'
 
-interface Asked {
+interface ListFilters {
   day: string
   quorlID: Id
   routineGroup?: string
@@ -50,7 +50,7 @@ interface ListColumn {
 }
 
 /** PDF with the works of a day, grouped by assignee, to be printed and taken along. */
-export const dayList: PdfReport<Asked> = {
+export const dayList: PdfReport<ListFilters> = {
   type: 'workListPDF',
   caption: ({ t }) => t('Work list', 'housekeeping'),
   group: 'housekeeping',
@@ -69,7 +69,7 @@ export const dayList: PdfReport<Asked> = {
     const { db } = reader.server
     const { t } = texts
     const flavour = filters.routineGroup === 'ppm' ? 'ppm' : 'housekeeping'
-    const quorlID = requireWorkAccess(reader, filters.quorlID, flavour, 'all')
+    const quorlID = requireWorkAccess(reader, filters.quorlID, flavour, 'readAll')
     const day = requireDay(filters.day)
     planDay(db, quorlID, flavour, day)
 
@@ -114,7 +114,7 @@ export const dayList: PdfReport<Asked> = {
 /** Returns the works of the day that match the filters of the request, also those that are done. */
 function findWorks(
   { reader, quorlID, flavour, day, wording }: PrintedDay,
-  { routineGroup, userID, routineID, roomType }: Asked,
+  { routineGroup, userID, routineID, roomType }: ListFilters,
 ): WorkRow[] {
   const { db } = reader.server
   const routinesInGroup = wording.routines.filter(({ stepGroup }) => !routineGroup || stepGroup === routineGroup)

@@ -26,7 +26,7 @@ export const dayReport: PdfReport<{ startDate: string; endDate: string; quorlID:
   content(reader, { startDate, endDate, quorlID: requestedQuorlID }) {
     const { texts } = reader
     const { t } = texts
-    const quorlID = requireWorkAccess(reader, requestedQuorlID, 'housekeeping', 'all')
+    const quorlID = requireWorkAccess(reader, requestedQuorlID, 'housekeeping', 'readAll')
     const [firstDay, lastDay] = requireDays(startDate, endDate, 1)
     return {
       title: `${t('Work day report', 'housekeeping')} ${daysText(texts, firstDay, lastDay)}`,

@@ -12,7 +12,7 @@ import { conditionsOf } from '../works/records.ts'
 import { minutesOf, worksBetween, type ReportedWork } from './pastWorks.ts'
 import { wordingOf } from './wording.ts'
 
-interface Asked extends RequestedPeriod {
+interface ExportFilters extends RequestedPeriod {
   selectedQuorl: Id
   group?: string
   basicSettingsType?: Flavour
@@ -24,7 +24,7 @@ interface Row {
 }
 
 /** Exports the work that was done in rooms or on machines. */
-export const workExport: TableReport<Asked> = {
+export const workExport: TableReport<ExportFilters> = {
   type: 'workGroupExport',
   caption: ({ t }) => t('Work Group Report', 'housekeeping'),
   group: 'housekeeping',
@@ -38,7 +38,7 @@ export const workExport: TableReport<Asked> = {
   table(reader, { selectedQuorl, fromDate, toDate, group, basicSettingsType }) {
     const { server, texts } = reader
     const flavour = basicSettingsType ?? 'housekeeping'
-    const quorlID = requireWorkAccess(reader, selectedQuorl, flavour, 'all')
+    const quorlID = requireWorkAccess(reader, selectedQuorl, flavour, 'readAll')
     const [firstDay, lastDay] = requireDays(fromDate, toDate, 5)
     const wording = wordingOf(server.db, quorlID, flavour, texts)
     const routines = wording.routines.filter(({ stepGroup }) => !group || stepGroup === group)

@@ -19,7 +19,7 @@ import { pdfRoute, tableRoute } from '../../entries/reports/reportRoutes.ts'
 import { periodSchema, requirePeriod, type RequestedPeriod } from '../requestedDays.ts'
 import { findUnit, type UnitRow } from '../works/rows.ts'
 
-interface Asked extends RequestedPeriod {
+interface SalesRequest extends RequestedPeriod {
   unitID?: Id
   quorlID?: Id
 }
@@ -38,15 +38,15 @@ interface SalesScope {
 }
 
 /** Returns the hotel and the period, or throws if the user may not see the sales of its minibars. */
-function requireSalesAccess(reader: ReportContext, asked: Asked): SalesScope {
+function requireSalesAccess(reader: ReportContext, request: SalesRequest): SalesScope {
   const { server, session } = reader
-  const quorlID = requireQuorl(reader, asked.quorlID ?? reader.quorlID)
+  const quorlID = requireQuorl(reader, request.quorlID ?? reader.quorlID)
   const hasAccess = (['export', 'report', 'administrate'] as const).some(action =>
     hasRight(server.db, session.userID, quorlID, 'minibar', action),
   )
   if (!hasAccess) throw new HttpError(403, 'You are not allowed to do this.')
   const timezone = timezoneOfQuorl(server.db, quorlID)
-  const [start, end] = requirePeriod(timezone, asked)
+  const [start, end] = requirePeriod(timezone, request)
   return { quorlID, timezone, start, end }
 }
 
@@ -72,10 +72,10 @@ interface Charge {
 }
 
 /** Returns the minibar charges of one room, or of all rooms. */
-function chargesTable(reader: ReportContext, asked: Asked, unit?: UnitRow): Table {
+function chargesTable(reader: ReportContext, request: SalesRequest, unit?: UnitRow): Table {
   const { server, texts } = reader
   const { t } = texts
-  const scope = requireSalesAccess(reader, asked)
+  const scope = requireSalesAccess(reader, request)
   const rows = server.db.all<Charge>(
     `SELECT workUnits.name, title, count, price / 100.0 AS price, salesOutlet, userID, createTime
      FROM minibarCharges JOIN workUnits ON workUnits.ID = unitID
@@ -112,9 +112,9 @@ interface Sale {
 }
 
 /** Returns the quantity of each product that was taken, under its current name. */
-function salesTable(reader: ReportContext, asked: Asked): Table {
+function salesTable(reader: ReportContext, request: SalesRequest): Table {
   const { t } = reader.texts
-  const scope = requireSalesAccess(reader, asked)
+  const scope = requireSalesAccess(reader, request)
   const rows = reader.server.db.all<Sale>(
     `SELECT coalesce(minibarArticles.title, charges.title) AS name, sum(count) AS count,
        sum(charges.price) / 100.0 AS price, count(DISTINCT unitID) AS rooms
@@ -142,23 +142,23 @@ const ofMinibars = {
   accessedType: 'minibar',
   asked: salesSchema,
   scheduledParameters: withDateSpan,
-  quorls(reader: ReportContext, { quorlID, unitID }: Asked) {
+  quorls(reader: ReportContext, { quorlID, unitID }: SalesRequest) {
     const unit = findUnit(reader.server.db, Number(unitID ?? 0))
     return [unit?.quorlID ?? Number(quorlID ?? reader.quorlID)]
   },
 } as const
 
-const reports: [path: string, report: TableReport<Asked>][] = [
+const reports: [path: string, report: TableReport<SalesRequest>][] = [
   [
     'roomChargesReport',
     {
       ...ofMinibars,
       type: 'mb_roomChargesExport',
       caption: ({ t }) => t('Minibar charges for one room', 'housekeeping'),
-      table(reader, asked) {
-        const unit = findUnit(reader.server.db, Number(asked.unitID ?? 0))
+      table(reader, request) {
+        const unit = findUnit(reader.server.db, Number(request.unitID ?? 0))
         if (!unit) throw new HttpError(404, 'This no longer exists.')
-        return chargesTable(reader, { ...asked, quorlID: unit.quorlID }, unit)
+        return chargesTable(reader, { ...request, quorlID: unit.quorlID }, unit)
       },
     },
   ],
@@ -168,7 +168,7 @@ const reports: [path: string, report: TableReport<Asked>][] = [
       ...ofMinibars,
       type: 'mb_allRoomChargesExport',
       caption: ({ t }) => t('Minibar charges', 'housekeeping'),
-      table: (reader, asked) => chargesTable(reader, asked),
+      table: (reader, request) => chargesTable(reader, request),
     },
   ],
   [

@@ -14,7 +14,7 @@ import {
 import { periodOf } from '../../core/time/period.ts'
 import { requireOverviewAccess } from '../works/openWork.ts'
 
-interface Asked {
+interface ChangesRequest {
   quorlID: Id
   startTime: string
   routineGroup?: string | null
@@ -34,7 +34,7 @@ export function statusChanges(app: FastifyInstance) {
     '/housekeeping/workStatusChange.json',
     {
       schema: {
-        body: objectSchema<Asked>(
+        body: objectSchema<ChangesRequest>(
           { quorlID: idSchema, startTime: stringSchema(10) },
           {
             routineGroup: nullableStringSchema(200),

@@ -81,15 +81,15 @@ export function placeRecord(
     quorlID,
     locationID,
   )
-  const reach = workAccessIn(db, session.userID, quorlID, 'housekeeping')
-  if (!unit || !reach.own) return { ...place, works: [] }
+  const access = workAccessIn(db, session.userID, quorlID, 'housekeeping')
+  if (!unit || !access.readOwn) return { ...place, works: [] }
 
   const today = todayIn(db, quorlID)
   planDay(db, quorlID, 'housekeeping', today)
   const works = worksInRoom(db, unit.ID, today).filter(work => workRightsOn(db, work, session.userID).read)
   // Don't show any guests: the room is no longer in use, or the user is external, and may not see the guests of rooms
   // where they don't work.
-  const showsGuests = works.length > 0 || (unit.isActive && reach.isInternal)
+  const showsGuests = works.length > 0 || (unit.isActive && access.isInternal)
   if (!showsGuests) return { ...place, works: [] }
   const arrivingStay = findArrivingStay(staysOn(db, [unit.ID], today), today)
   return {

@@ -10,7 +10,7 @@ import { workAccessIn, workRights, type WorkAccess, type WorkRights } from '../r
 import { findWork, type WorkRow } from './rows.ts'
 
 export function workRightsOn(db: Database, work: WorkRow, userID: number): WorkRights {
-  const reach = workAccessIn(db, userID, work.quorlID, work.flavour)
+  const access = workAccessIn(db, userID, work.quorlID, work.flavour)
   // Users who no longer have a room, because it was just reassigned, may still see what happens there. An unassigned
   // inspection is open to all internal users, and so is the cleaning before it.
   const involvement = db.get(
@@ -20,10 +20,10 @@ export function workRightsOn(db: Database, work: WorkRow, userID: number): WorkR
     userID,
     work.previousID,
     work.ID,
-    reach.isInternal ? 1 : 0,
+    access.isInternal ? 1 : 0,
   )
   return workRights({
-    reach,
+    access,
     isAssignee: work.userID === userID,
     isInvolved: involvement !== undefined,
     isUnassigned: !work.userID,
@@ -57,8 +57,8 @@ export function openAvailableWork(request: RequestContext, ID: Id, time = unixNo
   if (isReadable) return openWork(request, ID)
 
   // Only users who may take unassigned works had this one in their list.
-  const { own, isInternal } = workAccessIn(db, userID, work.quorlID, work.flavour)
-  if (!own || !isInternal) return openWork(request, ID)
+  const { readOwn, isInternal } = workAccessIn(db, userID, work.quorlID, work.flavour)
+  if (!readOwn || !isInternal) return openWork(request, ID)
   if (assigneeAt(db, work.ID, time)) throw new HttpError(409, 'Somebody else has taken this already')
   requireQuorl(request, work.quorlID)
   return work
@@ -78,7 +78,7 @@ export function requireWorkAccess(
   request: RequestContext,
   quorlID: Id,
   flavour: Flavour,
-  may: keyof WorkAccess = 'own',
+  may: keyof WorkAccess = 'readOwn',
 ): number {
   const allowedQuorlID = requireQuorl(request, quorlID)
   if (!workAccessIn(request.server.db, sessionOf(request).userID, allowedQuorlID, flavour)[may]) {
@@ -95,7 +95,7 @@ export function requireOverviewAccess(request: RequestContext, quorlID: Id): { q
   const allowedQuorlID = requireQuorl(request, quorlID)
   const { userID } = sessionOf(request)
   const flavours = (['housekeeping', 'ppm'] as const).filter(
-    candidate => workAccessIn(request.server.db, userID, allowedQuorlID, candidate).all,
+    candidate => workAccessIn(request.server.db, userID, allowedQuorlID, candidate).readAll,
   )
   if (!flavours.length) throw new HttpError(403, 'You are not allowed to do this.')
   return { quorlID: allowedQuorlID, flavours }

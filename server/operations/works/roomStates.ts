@@ -8,7 +8,7 @@ import type { UnitRow } from './rows.ts'
 /** Returns the states of the guest rooms at these locations, as far as the user has access to housekeeping there. */
 export function roomStates(db: Database, userID: number, quorlIDs: number[], locationIDs: number[]) {
   const accessibleIDs = quorlIDs.filter(
-    ID => productsOf(db, ID).includes('housekeeping') && workAccessIn(db, userID, ID, 'housekeeping').own,
+    ID => productsOf(db, ID).includes('housekeeping') && workAccessIn(db, userID, ID, 'housekeeping').readOwn,
   )
   const rooms = db.all<UnitRow>(
     `SELECT * FROM workUnits WHERE quorlID IN (SELECT value FROM json_each(?)) AND type = 'location'
