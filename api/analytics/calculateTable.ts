@@ -41,21 +41,22 @@ function valuesOf({ keys }: StatColumn, metrics: MetricValues): number[] | undef
   return values.includes(undefined) ? undefined : values.map(Number)
 }
 
-/** Calculates a cell. `before` are the metrics of the comparison period. */
-function cellOf(
-  column: StatColumn,
-  scope: Scope,
-  now: MetricValues,
-  before?: { scope: Scope; metrics: MetricValues },
-): Cell {
-  const values = valuesOf(column, now)
-  const previousValues = before && column.isComparable ? valuesOf(column, before.metrics) : undefined
+/** The metrics of a row in one period, and over how many days and hotels they are summed. */
+interface RowMetrics {
+  scope: Scope
+  metrics: MetricValues
+}
+
+/** Calculates a cell. `previous` are the metrics of the comparison period. */
+function cellOf(column: StatColumn, current: RowMetrics, previous?: RowMetrics): Cell {
+  const values = valuesOf(column, current.metrics)
+  const previousValues = previous && column.isComparable ? valuesOf(column, previous.metrics) : undefined
   if (column.isComparable === 'combined') {
-    return { value: values && previousValues && calculate(column, values, scope, previousValues) }
+    return { value: values && previousValues && calculate(column, values, current.scope, previousValues) }
   }
   const cell: Cell = {
-    value: values && calculate(column, values, scope),
-    before: previousValues && calculate(column, previousValues, before!.scope),
+    value: values && calculate(column, values, current.scope),
+    before: previousValues && calculate(column, previousValues, previous!.scope),
   }
   if (column.formula === 'compareAvgTotal') cell.total = values?.[0]
   return cell
@@ -91,18 +92,24 @@ export function calculateTable(
     return !column.hideIfNoData || hasData(column)
   })
 
-  function buildRow(key: string, quorls: number, metrics: MetricValues, previousMetrics?: MetricValues): MetricRow {
-    const scope = { days: now.days, quorls }
-    const previous = before && previousMetrics && { scope: { days: before.days, quorls }, metrics: previousMetrics }
-    return { key, cells: columns.map(column => cellOf(column, scope, metrics, previous)) }
-  }
-  const quorlCount = (key: string) => quorlCounts[key] ?? 1
-  const totalQuorlCount = keys.reduce((count, key) => count + quorlCount(key), 0)
-  const totalOf = ({ all, metrics }: RangeMetrics) => all ?? sumUp(keys.map(key => metrics[key]!))
+  const quorlCountOf = (key: string) => quorlCounts[key] ?? 1
+  const totalQuorlCount = keys.reduce((count, key) => count + quorlCountOf(key), 0)
+  const metricsOf = ({ days, metrics }: RangeMetrics, key: string): RowMetrics => ({
+    scope: { days, quorls: quorlCountOf(key) },
+    metrics: metrics[key]!,
+  })
+  const totalOf = ({ days, metrics, all }: RangeMetrics): RowMetrics => ({
+    scope: { days, quorls: totalQuorlCount },
+    metrics: all ?? sumUp(keys.map(key => metrics[key]!)),
+  })
+  const buildRow = (key: string, current: RowMetrics, previous?: RowMetrics): MetricRow => ({
+    key,
+    cells: columns.map(column => cellOf(column, current, previous)),
+  })
   return {
     columns,
-    rows: keys.map(key => buildRow(key, quorlCount(key), now.metrics[key]!, before?.metrics[key])),
-    total: buildRow('', totalQuorlCount, totalOf(now), before && totalOf(before)),
+    rows: keys.map(key => buildRow(key, metricsOf(now, key), before && metricsOf(before, key))),
+    total: buildRow('', totalOf(now), before && totalOf(before)),
     isCompared: Boolean(before) && columns.some(column => column.isComparable === 'separate'),
   }
 }

@@ -1,5 +1,6 @@
 import { hasValue, type Answer, type Flag, type Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { Database } from '../../core/data/database.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { idSchema, optionalIdSchema, objectSchema, scalarSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { treeEditRoutes } from '../../entries/trees/treeEditor.ts'
@@ -14,6 +15,24 @@ interface TypeRequest {
   inheritCustomFields?: Flag
 }
 
+/**
+ * Returns the custom fields that an asset type defines. A type without its own data type inherits the fields of its
+ * parent.
+ */
+function readTypeFields(db: Database, quorlID: number, { dataTypeID, inheritCustomFields }: TypeRequest): TypeFields {
+  const dataType = db.get<{ ID: number; name: string }>(
+    "SELECT ID, name FROM dataTypes WHERE ID = ? AND quorlID = ? AND module = 'asset'",
+    Number(dataTypeID) || 0,
+    quorlID,
+  )
+  if (Number(dataTypeID) && !dataType) throw new HttpError(400, 'Somebody else has deleted this data type')
+  return {
+    dataTypeID: dataType?.ID,
+    dataTypeName: dataType?.name,
+    inheritCustomFields: hasValue(inheritCustomFields),
+  }
+}
+
 /** Routes for editing the types of assets. */
 export function assetTypeEditRoutes(app: FastifyInstance) {
   const { db } = app
@@ -23,27 +42,12 @@ export function assetTypeEditRoutes(app: FastifyInstance) {
     errors: { ...typeErrors, belowItself: () => new HttpError(400, 'A list can not be child of itself') },
   })
 
-  /**
-   * Returns the custom fields that an asset type defines. A type without its own data type inherits the fields of its
-   * parent.
-   */
-  function fieldsOf(quorlID: number, { dataTypeID, inheritCustomFields }: TypeRequest): TypeFields {
-    const dataType = db.get<{ ID: number; name: string }>(
-      "SELECT ID, name FROM dataTypes WHERE ID = ? AND quorlID = ? AND module = 'asset'",
-      Number(dataTypeID) || 0,
-      quorlID,
-    )
-    if (Number(dataTypeID) && !dataType) throw new HttpError(400, 'Somebody else has deleted this data type')
-    return {
-      dataTypeID: dataType?.ID,
-      dataTypeName: dataType?.name,
-      inheritCustomFields: hasValue(inheritCustomFields),
-    }
-  }
-
   function save(request: FastifyRequest, type: TypeRequest): Answer {
     const node = { ...type, ID: type.typeID || undefined }
-    return types.save(request, node, (quorlID, previousFields) => ({ ...previousFields, ...fieldsOf(quorlID, type) }))
+    return types.save(request, node, (quorlID, previousFields) => ({
+      ...previousFields,
+      ...readTypeFields(db, quorlID, type),
+    }))
   }
 
   app.post(

@@ -197,20 +197,12 @@ export type Decision = 'apply' | 'onlyCorrectStart' | 'recordAsEarlier' | 'ignor
  */
 export function decideOnStep(attempt: StepAttempt, stored: StoredState, asLeft?: WorkAsLeft): Decision {
   const { step, userID, time, seen } = attempt
-  const { today, work, unit, lastVisit } = stored
-  const { userID: assigneeID, status } = asLeft ?? work
+  const { today, work, unit } = stored
+  const { status } = asLeft ?? work
   const alreadyApplied = step === 'in_progress' ? 'onlyCorrectStart' : 'ignore'
+  if (isFinishedForUser(attempt, stored, asLeft ?? work)) return alreadyApplied
 
-  // The room is already finished: by the user, who has tapped twice, or by others for them, perhaps even before the user.
-  const endsWork = step === 'done' || step === 'paused'
-  const reopensWork = step === 'open' || step === 'rework'
-  const isOutdated = !reopensWork && time < (lastVisit?.createTime ?? 0)
-  if (isFinished(status) && assigneeID === userID && (endsWork || isOutdated)) return alreadyApplied
-
-  // The last visit no longer matters if the room was inspected since, or if the work before this one is done again.
-  const isPreviousRepeated = status === 'waiting' && work.previousID !== null
-  const isInspectedSince = status === 'done' && lastVisit?.newStatus !== 'done'
-  const visit = isPreviousRepeated || isInspectedSince ? undefined : lastVisit
+  const visit = relevantVisit(stored, status)
   const isOwnVisit = visit?.userID === userID
   const isLater = visit !== undefined && visit.createTime > time
 
@@ -232,6 +224,31 @@ export function decideOnStep(attempt: StepAttempt, stored: StoredState, asLeft?:
   if (isLater) return 'reject'
   const isUpToDate = !seen || isSameProgress(seen, status) || isSameProgress(seen, visit?.newStatus ?? status)
   return isUpToDate ? 'apply' : 'reject'
+}
+
+/**
+ * Whether the user's room is already finished: by the user, who has tapped twice, or by others for them, perhaps even
+ * before the user.
+ */
+function isFinishedForUser(
+  { step, userID, time }: StepAttempt,
+  { lastVisit }: StoredState,
+  { userID: assigneeID, status }: WorkAsLeft,
+): boolean {
+  if (!isFinished(status) || assigneeID !== userID) return false
+  if (step === 'done' || step === 'paused') return true
+  if (step === 'open' || step === 'rework') return false
+  return time < (lastVisit?.createTime ?? 0)
+}
+
+/**
+ * Returns the last visit, if it still matters: not if the room was inspected since, or if the work before this one is
+ * done again.
+ */
+function relevantVisit({ work, lastVisit }: StoredState, status: WorkStatus): Visit | undefined {
+  const isPreviousRepeated = status === 'waiting' && work.previousID !== null
+  const isInspectedSince = status === 'done' && lastVisit?.newStatus !== 'done'
+  return isPreviousRepeated || isInspectedSince ? undefined : lastVisit
 }
 
 const isSameProgress = (first: WorkStatus, second: WorkStatus) => progressOf(first) === progressOf(second)
