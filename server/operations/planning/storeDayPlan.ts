@@ -79,8 +79,9 @@ export function storeDayPlan(db: Database, dayToPlan: DayToPlan, planned: Planne
       : insertWork(db, dayToPlan, work, status)
     storedIDs.set(roomAndRoutine, workID)
     changedIDs.push(workID)
-    const isInProgress = existingWork && !isRepeated && isStarted(existingWork.status)
-    writeEntries(db, workID, work, isInProgress)
+    // What somebody has already started doesn't change.
+    const keepExisting = existingWork !== undefined && isStarted(existingWork.status) && !isRepeated
+    writeEntries(db, workID, work, { keepExisting })
   }
   updateCreditsAndPriority(db, changedIDs)
 
@@ -229,16 +230,21 @@ function updateWork(
 }
 
 /**
- * Replaces the entries of a work with the planned ones. Keeps labels that users switched by hand, and all entries if
- * the work is in progress.
+ * Replaces the entries of a work with the planned ones, but keeps labels that users switched by hand. With
+ * `keepExisting`, entries that the work already has stay as they are.
  */
-function writeEntries(db: Database, workID: number, { entries }: WantedWork, isInProgress = false) {
+function writeEntries(
+  db: Database,
+  workID: number,
+  { entries }: WantedWork,
+  { keepExisting }: { keepExisting: boolean },
+) {
   db.run(
     'DELETE FROM workEntries WHERE workID = ? AND condition NOT IN (SELECT value FROM json_each(?))',
     workID,
     JSON.stringify(entries.map(({ condition }) => condition)),
   )
-  const keptEntries = isInProgress
+  const keptEntries = keepExisting
     ? db.all<Pick<Rule, 'condition'>>('SELECT condition FROM workEntries WHERE workID = ?', workID)
     : []
   for (const { condition, settingID, checklistID, priority, credits, labels } of entries) {

@@ -51,7 +51,7 @@ export function applyStep(
   if (decision === 'ignore') return
 
   const { today, work, lastVisit } = stored
-  // If others have paused or reassigned the work since, the user continues it as they left it.
+  // If others have paused or reassigned the work since, it counts as the user left it.
   const { userID: assigneeID, status } = asLeft ?? work
   const isInRoom = status === 'in_progress' && lastVisit?.userID === userID
   db.transaction(() => {
