@@ -68,7 +68,9 @@ export function parseDateAndTime(
 ): DateAndTime | undefined {
   if (typeof cell === 'number') {
     const day = Math.floor(cell)
-    if (day <= 0 || day >= maxDays || isYear(cell)) return undefined
+    // Also false if the cell contained something else than a number, and is NaN.
+    const isDay = day > 0 && day < maxDays && !isYear(cell)
+    if (!isDay) return undefined
     return { day: day + firstDay, seconds: Math.round((cell - day) * secondsOfDay) }
   }
   const dateAndTime = /^(\S+?)(?:[ T]+(\d{1,2}):(\d\d)(?::\d\d)?)?$/.exec(cell.trim())
