@@ -178,13 +178,10 @@ function saveCluster(request: FastifyRequest<{ Body: SaveAnalyticsArea }>): Answ
   if (!name) throw new HttpError(400, 'Please enter a name')
 
   const isSelectable = createSelectableCheck(request, current?.named)
-  let cluster: Pick<ClusterRow, 'name'> & { named: Pick<NamedRow, 'type' | 'ID' | 'tools'>[] } = {
-    name,
-    named: namedIn(requested).filter(isSelectable),
-  }
   // Whoever has access to a cluster sees the metrics of all its hotels. So only users who manage all of them may change
-  // who has access.
-  if (current && foreignIDs.length) cluster = current
+  // who has access, and the name. Others can only add and remove their own hotels.
+  const changesOnlyHotels = current && foreignIDs.length > 0
+  const cluster = changesOnlyHotels ? current : { name, named: namedIn(requested).filter(isSelectable) }
 
   const origin = { areaID: current?.ID, createrID: sessionOf(request).userID }
   if (!isWithinQuota(db, cluster.named, origin)) {

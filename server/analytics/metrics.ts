@@ -35,7 +35,7 @@ export const metricsByQuorl = (db: Database, keys: string[], quorlIDs: number[],
   collectSums(db, keys, (source, sourceKeys) => source.sumByQuorl(db, sourceKeys, quorlIDs, span))
 
 /** Returns the metrics of each user of a hotel, as far as they are available by user. */
-export async function metricsByUser(db: Database, keys: string[], quorlID: number, span: DayRange): Promise<Sums> {
+export function metricsByUser(db: Database, keys: string[], quorlID: number, span: DayRange): Promise<Sums> {
   const availableKeys = keys.filter(key => requireMetric(db, key).isByUser)
   return collectSums(db, availableKeys, (source, sourceKeys) => source.sumByUser(db, sourceKeys, quorlID, span))
 }

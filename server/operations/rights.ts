@@ -58,10 +58,10 @@ export interface WorkRights {
 export function workRights({ access, isAssignee, isInvolved, isUnassigned }: WorkRelation): WorkRights {
   const { readOwn, readAll, manage, isInternal } = access
   // Internal users can take unassigned works.
-  const isOwnWork = isAssignee || (isUnassigned && isInternal)
-  const canWork = manage || (readOwn && isOwnWork)
+  const isAvailable = isAssignee || (isUnassigned && isInternal)
+  const canWork = manage || (readOwn && isAvailable)
   return {
-    read: readAll || (readOwn && (isOwnWork || isInvolved)),
+    read: readAll || (readOwn && (isAvailable || isInvolved)),
     set: canWork,
     change: canWork,
     manage,

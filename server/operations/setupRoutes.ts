@@ -49,7 +49,7 @@ function countOpenRepairs(db: Database, quorlID: number, readerID: number): Map<
   return new Map(rows.map(({ locationID, count }) => [locationID, count]))
 }
 
-interface OfQuorl {
+interface QuorlRequest {
   quorlID: Id
   /** Day of which the list of rooms shows the arrivals. */
   day?: string
@@ -67,7 +67,7 @@ function requireAnyAccess(request: FastifyRequest<{ Body: { quorlID: Id } }>, ma
 }
 
 /** Lists the rooms and machines with their open repairs. External users only see those where they work. */
-function listWorkUnits(request: FastifyRequest<{ Body: OfQuorl }>): Answer & { workUnits: WorkUnit[] } {
+function listWorkUnits(request: FastifyRequest<{ Body: QuorlRequest }>): Answer & { workUnits: WorkUnit[] } {
   const { db } = request.server
   const quorlID = requireAnyAccess(request, 'readOwn')
   const { userID } = sessionOf(request)
@@ -158,7 +158,7 @@ export function operationsSetupRoutes(app: FastifyInstance) {
     },
   )
 
-  const ofQuorl = { schema: { body: objectSchema<OfQuorl>({ quorlID: idSchema }, { day: stringSchema(10) }) } }
+  const ofQuorl = { schema: { body: objectSchema<QuorlRequest>({ quorlID: idSchema }, { day: stringSchema(10) }) } }
 
   app.post('/housekeeping/workSections.json', ofQuorl, (request): Answer & { workSections: WorkSection[] } => ({
     success: true,

@@ -51,16 +51,13 @@ export function createPdfTables(content: TableContent, option: PdfOptions, local
 
   return columnsByTable.map((tableColumns): Content => {
     const allColumns = [names, ...tableColumns]
-    const head = cellsOf(
-      allColumns.map(({ label }) => label),
-      true,
-    )
-    const body = [head]
+    const labels = allColumns.map(({ label }) => label)
+    const body = [cellsOf(labels, { bold: true })]
     for (const row of rows) {
       // The total has no key.
       const isTotal = !row.key
       const texts = allColumns.map(column => textOf(column, row))
-      body.push(cellsOf(texts, isTotal))
+      body.push(cellsOf(texts, { bold: isTotal }))
     }
     const widths = ['*', ...tableColumns.map(widthOf)]
     return { table: { headerRows: 1, widths, body }, layout: 'rows', margin: [0, 0, 0, 16] }
@@ -68,7 +65,7 @@ export function createPdfTables(content: TableContent, option: PdfOptions, local
 }
 
 /** Formats a row of a table: numbers are aligned to the right, and the name in the first cell isn't. */
-const cellsOf = ([name = '', ...values]: string[], bold: boolean): TableCell[] => [
+const cellsOf = ([name = '', ...values]: string[], { bold }: { bold: boolean }): TableCell[] => [
   { text: name, bold },
   ...values.map((text): TableCell => ({ text, bold, alignment: 'right' })),
 ]

@@ -51,14 +51,9 @@ async function selectedData(reader: ReportContext, { reportParams: params, repor
   const tableData = await loadTableData(reader, params)
   const { columns, rows, total } = tableByName(table, params, tableData, byPerson)
   const kind = kindOfRows(table, params, byPerson)
+  const keys = rows.map(({ key }) => key)
   const { titles } = tableData
-  const nameOf = titles
-    ? (key: string) => titles.get(key) ?? ''
-    : namesOfRows(
-        reader,
-        kind,
-        rows.map(({ key }) => key),
-      )
+  const nameOf = titles ? (key: string) => titles.get(key) ?? '' : namesOfRows(reader, kind, keys)
   const { compare } = new Intl.Collator(texts.locale)
 
   // With a single hotel, the total would only repeat it. Clusters may contain the same hotels.

@@ -87,7 +87,7 @@ function placeWork(
 
 /** Returns the user who has the smallest part of their capacity in use. */
 const leastOccupied = (members: StaffLoad[]): StaffLoad =>
-  members.sort((a, b) => a.load * b.capacity - b.load * a.capacity)[0]!
+  members.toSorted((a, b) => a.load * b.capacity - b.load * a.capacity)[0]!
 
 /**
  * Assigns as many of these works as the users have time for in this part of the day. `chainLengths`: how many

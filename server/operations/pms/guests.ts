@@ -44,11 +44,11 @@ export const recordDeparture = (db: Database, { ID, unitID }: Stay, time = unixN
     markRoomVacant(db, unitID, day, time, isEarly)
     // Usually the departure was expected, and its cleaning is planned. The guest may also have left the day before.
     const worksToday = worksInRoom(db, unitID, todayIn(db, quorlID))
-    const plannedCleaning = worksToday.find(
+    const isPlanned = worksToday.some(
       ({ routineType, status, conditions }) =>
         routineType === 'housekeeping' && isActionable(status, false) && conditions.includes('checkout'),
     )
-    if (plannedCleaning) return
+    if (isPlanned) return
     // Somebody may have cleaned the room while the guest was still expected to stay, and that step may arrive later.
     db.run("UPDATE workUnits SET dirtyAgain = ? WHERE ID = ? AND housekeepingStatus = 'dirty'", time, unitID)
     invalidatePlans(db, quorlID)

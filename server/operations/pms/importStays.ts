@@ -64,7 +64,7 @@ function followsDayGuest({ arrival, departure, eta }: ListedStay, dayGuest: List
 export function importStays(db: Database, quorlID: number, list: StayList, today: Day) {
   const { stays, isUnclear, hasArrivalTime, rows } = list
   const timezone = timezoneOfQuorl(db, quorlID)
-  // Load the open stays first: those that the list adds aren't compared with it.
+  // Load these before the list adds new ones, which would count as missing in the list below.
   const openStays = db.all<StayRow>(
     "SELECT stays.* FROM workUnits JOIN stays ON unitID = workUnits.ID WHERE quorlID = ? AND state != 'left'",
     quorlID,

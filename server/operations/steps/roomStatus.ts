@@ -166,20 +166,10 @@ function notifyOfChanges(db: Database, changes: WorkChange[], userID: number) {
   }
   // Notify the assignees of cleanings that are open again. An inspection that becomes possible needs no notification.
   const reopened = changes.filter(({ work, next }) => isCleaning(work) && (next === 'open' || next === 'rework'))
-  notifyAssignees(
-    db,
-    reopened.map(({ work }) => work),
-    'reopen',
-    { userID },
-  )
+  notifyAssignees(db, worksOf(reopened), 'reopen', { userID })
   // The room was closed, so notify the assignees, who may still be in it.
   const closed = changes.filter(({ next }) => next === 'inactive')
-  notifyAssignees(
-    db,
-    closed.map(({ work }) => work),
-    'takeOff',
-    { userID },
-  )
+  notifyAssignees(db, worksOf(closed), 'takeOff', { userID })
 }
 
 const roomWorksIn = (db: Database, { ID }: UnitRow, day: Day) =>
@@ -190,6 +180,8 @@ interface WorkChange {
   work: WorkRow
   next: WorkStatus
 }
+
+const worksOf = (changes: WorkChange[]) => changes.map(({ work }) => work)
 
 /** Updates the works in a room after its housekeeping status has changed. */
 function updateWorks(

@@ -220,7 +220,7 @@ export function decideOnStep(attempt: StepAttempt, stored: StoredState, asLeft?:
   // differ.
   if (isOwnVisit && (visit.newStatus === 'in_progress' || visit.createTime <= time + secondsPerMinute)) return 'apply'
 
-  // Otherwise, the step only counts if the user knew what others had done. Older apps don't send what the user saw.
+  // Otherwise, the step only counts if the user knew what others had done. Without `seen`, assume that.
   if (isLater) return 'reject'
   const isUpToDate = !seen || isSameProgress(seen, status) || isSameProgress(seen, visit?.newStatus ?? status)
   return isUpToDate ? 'apply' : 'reject'
