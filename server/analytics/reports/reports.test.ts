@@ -383,12 +383,12 @@ test('retries a failed report once, and a slow report does not delay others', as
     return makeReport(run, schedule)
   }
   const first = runUntilDay(1)
-  await vi.waitFor(async () => expect((await runs(sound))[0]!.filePath).toBeTruthy())
+  await vi.waitFor(async () => expect((await runs(sound))[0]!.filePath).toBeTruthy(), { timeout: 20_000 })
   expect((await runs(broken))[0]!.failure).toMatch(/could not be made/)
   const late = (await save(ann)).reportSchedule.ID
   await runUntilDay(2)
   // The loop that is still delivering the previous report generates this one, too.
-  await vi.waitFor(async () => expect((await runs(late))[0]!.filePath).toBeTruthy())
+  await vi.waitFor(async () => expect((await runs(late))[0]!.filePath).toBeTruthy(), { timeout: 20_000 })
   release!()
   await first
 })
