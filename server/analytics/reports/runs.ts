@@ -147,7 +147,7 @@ async function generateAndDeliver(app: FastifyInstance, run: RunRow, isLastAttem
   }
 }
 
-/** Pauses a schedule whose next runs would fail, too, and notifies its creator. */
+/** Pauses a schedule whose next runs would fail, too, and notifies the users concerned. */
 function pauseSchedule(app: FastifyInstance, schedule: ScheduleRow, reason: string) {
   const { db } = app
   db.transaction(() => {
@@ -156,7 +156,7 @@ function pauseSchedule(app: FastifyInstance, schedule: ScheduleRow, reason: stri
       reason,
       schedule.ID,
     )
-    // Notify the creator only once: another missed run may have paused the schedule already.
+    // Notify them only once: another missed run may have paused the schedule already.
     if (changes) notifyPaused(app, schedule)
   })
 }
@@ -180,9 +180,8 @@ export function reportMaker(app: FastifyInstance, shouldContinue = () => true) {
 
   function findNextRun() {
     const creatorIDs = [...creatorsInProgress.values()]
-    const creatorsAtLimit = creatorIDs.filter(
-      creatorID => creatorIDs.filter(ID => ID === creatorID).length >= maxPerCreator,
-    )
+    const countRunsOf = (creatorID: number) => creatorIDs.filter(ID => ID === creatorID).length
+    const creatorsAtLimit = creatorIDs.filter(ID => countRunsOf(ID) >= maxPerCreator)
     return app.db.get<RunRow>(
       `SELECT * FROM reportRuns
        WHERE state IN ('due', 'made') AND ID NOT IN (SELECT value FROM json_each(?))

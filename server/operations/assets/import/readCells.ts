@@ -68,7 +68,7 @@ export function parseDateAndTime(
 ): DateAndTime | undefined {
   if (typeof cell === 'number') {
     const day = Math.floor(cell)
-    // Also false if the cell contained something else than a number, and is NaN.
+    // False for NaN, too: some files have number cells with other content.
     const isDay = day > 0 && day < maxDays && !isYear(cell)
     if (!isDay) return undefined
     return { day: day + firstDay, seconds: Math.round((cell - day) * secondsOfDay) }
