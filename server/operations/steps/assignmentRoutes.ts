@@ -46,7 +46,7 @@ function reassignWorks(db: Database, works: WorkRow[], userID: number | null, ac
       notifyNewAssignee(db, worksOfBegunDays, userID, actor)
       return
     }
-    // The previous assignees have just been notified, even if they are managers.
+    // Managers who had one of these works themselves have just been notified.
     const previousAssignees = worksOfBegunDays.map(work => work.userID)
     notifyUnassigned(db, works, actor, previousAssignees)
   })
