@@ -4,6 +4,7 @@ import type { Asset } from '../../../../api/operations/assets.ts'
 import { addNode } from '../../../core/org/trees.ts'
 import { makeSheet } from '../../../core/documents/spreadsheet.ts'
 import { openHotel } from '../../../testing/fixture.ts'
+import { parseDateAndTime } from './readCells.ts'
 
 type Who = Record<'x-si' | 'x-xsrf-token', string>
 
@@ -166,4 +167,8 @@ test('other users can neither read the file nor add assets', async () => {
   const foreign = await upload(ben, table)
   expect((await call(ann, 'import/assets', { ...asked, ticket: foreign })).success).toBe(false)
   expect(await assets()).toEqual([])
+})
+
+test('a number cell that contains something else is no date', () => {
+  expect(parseDateAndTime(NaN, { firstDay: 0, order: 'dmy' })).toBeUndefined()
 })
