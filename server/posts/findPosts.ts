@@ -47,17 +47,18 @@ const archivedIdsSql = `ID IN (
  * "/otherUser/forMe".
  */
 function conditionsOf(filter = '/mine'): string[] {
-  const [, scope = '', part = ''] = filter.split('/')
-  // The archive isn't limited to posts that involve the user, because users can archive all posts that they may read.
-  const isWhole = scope === 'all' || filter === '/myArchive'
+  const [, scope = '', involvement = ''] = filter.split('/')
   if (scope === 'unpublished') return ['createTime > unixepoch()']
-  return [
+  const conditions = [
     // Nearly all posts are published already. The plus keeps SQLite from using an index here, so that it reads the list
     // in its order and stops after the first page.
     '+createTime <= unixepoch()',
     scope === 'myArchive' ? archivedIdsSql : `NOT ${isArchivedSql}`,
-    ...(isWhole ? [] : [involvementSql.get(part) ?? isInvolvedSql]),
   ]
+  // The archive isn't limited to posts that involve the user, because users can archive all posts that they may read.
+  const includesOthers = scope === 'all' || filter === '/myArchive'
+  if (!includesOthers) conditions.push(involvementSql.get(involvement) ?? isInvolvedSql)
+  return conditions
 }
 
 /** Schema of the request for a list of posts. */
@@ -83,6 +84,55 @@ export const listRequest = ({ filters = {} }: PostDescription) =>
   )
 
 export type ListRequest = PostListRequest & Record<string, unknown>
+type Period = ReturnType<typeof periodOf>
+
+/** Returns the SQL conditions for all filters of a request. `sqlValues` returns their values. */
+function requestedConditions({ filters = {} }: PostDescription, request: ListRequest, period: Period): string[] {
+  if (hasValue(request.singleItem)) return ['ID = $ID']
+  const conditions = conditionsOf(request.filter)
+  if (request.groupID) conditions.push('ID IN (SELECT postID FROM postRecipients WHERE groupID = $group)')
+  if (request.templateCategoryID) {
+    conditions.push(
+      'templateID IN (SELECT ID FROM templates WHERE categoryID IN (SELECT value FROM json_each($categories)))',
+    )
+  }
+  if (hasValue(request.unreadOnly)) conditions.push(`${readerSql('readTime')} = 0`)
+  if (period.start !== undefined) conditions.push('createTime >= $start')
+  if (period.end !== undefined) conditions.push('createTime < $end')
+  for (const [name, condition] of Object.entries(filters)) {
+    if (request[name]) conditions.push(condition)
+  }
+  return conditions
+}
+
+/** Returns the values of all variables that the SQL conditions may contain. */
+function sqlValues(
+  db: Database,
+  { kind, filters = {} }: PostDescription,
+  session: Session,
+  request: ListRequest,
+  period: Period,
+): Record<string, string | number> {
+  const { open: accessibleQuorls } = visibleQuorls(db, session)
+  const { quorlID, templateCategoryID } = request
+  const quorlIDs = quorlID ? accessibleQuorls.filter(ID => ID === Number(quorlID)) : accessibleQuorls
+  const categoryIDs = templateCategoryID ? nodesBelow(db, Number(templateCategoryID)) : []
+  const values: Record<string, string | number> = {
+    kind,
+    quorls: JSON.stringify(quorlIDs),
+    reader: session.userID,
+    person: Number(request.userID ?? request.otherUserID ?? session.userID),
+    group: Number(request.groupID ?? 0),
+    categories: JSON.stringify(categoryIDs),
+    ID: Number(request.ID ?? 0),
+    start: period.start ?? 0,
+    end: period.end ?? 0,
+  }
+  for (const name of Object.keys(filters)) {
+    if (request[name]) values[name] = String(request[name])
+  }
+  return values
+}
 
 /**
  * Returns the IDs of the posts that match the request and that the user may read, in the requested order. Only the IDs,
@@ -90,59 +140,37 @@ export type ListRequest = PostListRequest & Record<string, unknown>
  */
 export function findPosts(
   db: Database,
-  { kind, sorts, filters = {} }: PostDescription,
+  description: PostDescription,
   session: Session,
   request: ListRequest,
   limit: number,
 ): number[] {
-  const { open } = visibleQuorls(db, session)
-  const { start, end } = periodOf(timezoneOf(db, session.userID), request)
-  const { quorlID, groupID, templateCategoryID } = request
-  const usedFilters = Object.keys(filters).filter(name => request[name])
-  const conditions = hasValue(request.singleItem)
-    ? ['ID = $ID']
-    : [
-        ...conditionsOf(request.filter),
-        ...(groupID ? ['ID IN (SELECT postID FROM postRecipients WHERE groupID = $group)'] : []),
-        ...(templateCategoryID
-          ? [`templateID IN (SELECT ID FROM templates WHERE categoryID IN (SELECT value FROM json_each($categories)))`]
-          : []),
-        ...(hasValue(request.unreadOnly) ? [`${readerSql('readTime')} = 0`] : []),
-        ...(start === undefined ? [] : ['createTime >= $start']),
-        ...(end === undefined ? [] : ['createTime < $end']),
-        ...usedFilters.map(name => filters[name]!),
-      ]
+  const { sorts } = description
+  const period = periodOf(timezoneOf(db, session.userID), request)
+  const conditions = requestedConditions(description, request, period)
+  const values = sqlValues(db, description, session, request, period)
   // Dashboards may have stored a sort order that belongs to another list.
   const sort = Object.hasOwn(sorts, request.sort ?? '') ? request.sort! : Object.keys(sorts)[0]!
-  const values = {
-    kind,
-    quorls: JSON.stringify(quorlID ? open.filter(ID => ID === Number(quorlID)) : open),
-    reader: session.userID,
-    person: Number(request.userID ?? request.otherUserID ?? session.userID),
-    group: Number(groupID ?? 0),
-    categories: JSON.stringify(templateCategoryID ? nodesBelow(db, Number(templateCategoryID)) : []),
-    ID: Number(request.ID ?? 0),
-    start: start ?? 0,
-    end: end ?? 0,
-    ...Object.fromEntries(usedFilters.map(name => [name, String(request[name])])),
-  }
-  const find = (limit: number, offset: number, condition = 'true') =>
+  const findPage = (limit: number, offset: number, readCondition = 'true') =>
     db
       .find<{ ID: number }>(
         `SELECT ID FROM posts
-         WHERE kind = $kind AND isTemplate = 0 AND ${condition} AND +quorlID IN (SELECT value FROM json_each($quorls))
+         WHERE kind = $kind AND isTemplate = 0 AND ${readCondition} AND +quorlID IN (SELECT value FROM json_each($quorls))
            AND ${conditions.join(' AND ')} AND ${mayReadPostSql}
          ORDER BY ${sorts[sort]}, ID DESC LIMIT $limit OFFSET $offset`,
         { ...values, limit, offset },
       )
       .map(({ ID }) => ID)
 
-  const first = Number(request.first ?? 0)
-  if (sort !== 'unreadFirst') return find(limit, first)
+  const offset = Number(request.first ?? 0)
+  if (sort !== 'unreadFirst') return findPage(limit, offset)
+
   // Unread posts come first. Each query reads its index in order and stops after the page, while a single query would
   // have to sort all rows.
-  const unread = find(first + limit, 0, `NOT ${isReadSql}`)
-  const missing = first + limit - unread.length
-  const read = missing > 0 ? find(Math.min(missing, limit), Math.max(first - unread.length, 0), isReadSql) : []
-  return [...unread.slice(first), ...read]
+  const unread = findPage(offset + limit, 0, `NOT ${isReadSql}`)
+  const unreadOnPage = unread.slice(offset)
+  const remainingSpace = limit - unreadOnPage.length
+  if (!remainingSpace) return unreadOnPage
+  const readOffset = Math.max(0, offset - unread.length)
+  return [...unreadOnPage, ...findPage(remainingSpace, readOffset, isReadSql)]
 }

@@ -14,16 +14,22 @@ import { optionsOf, type PostRow } from './rows.ts'
 function sourceOf(post: PostRow): Pick<PostRecord, 'type' | 'apiType'> {
   const { guest, partner } = optionsOf(post) as HandoverOptions
   if (guest) return { type: 'BOT' }
-  return partner ? { type: 'API', apiType: partner.apiType } : {}
+  if (partner) return { type: 'API', apiType: partner.apiType }
+  return {}
 }
 
+/** Returns the fields that only the record for a single handover has. */
 function details(db: Database, post: PostRow, readerID: number): Partial<PostRecord> {
-  const { type } = sourceOf(post)
   const checklist = answeredChecklist(db, { kind: 'handover', ID: post.ID, dayID: 0 }, readerID)
-  return {
-    ...(checklist && { checklist }),
-    ...(type === 'BOT' && { messengerInformation: messengerInformation(db, post) }),
-    ...(type === 'API' && { actions: shownActions(post), actionResults: jobResults(db, post.ID) }),
+  switch (sourceOf(post).type) {
+    // From a guest.
+    case 'BOT':
+      return { checklist, messengerInformation: messengerInformation(db, post) }
+    // From the system of a partner.
+    case 'API':
+      return { checklist, actions: shownActions(post), actionResults: jobResults(db, post.ID) }
+    default:
+      return { checklist }
   }
 }
 

@@ -1,4 +1,3 @@
-import type { Id } from '../../api/common.ts'
 import { areas } from '../../api/org/entryTypes.ts'
 import type {
   IdeaCategoriesAnswer,
@@ -57,12 +56,30 @@ const changes = objectSchema<SaveIdeaCategoriesRequest>({
   newCategories: listOf({ quorlID: idSchema, name }),
 })
 
+function accessibleQuorls(request: FastifyRequest): number[] {
+  const { db } = request.server
+  const session = sessionOf(request)
+  return quorlsWithArea(db, session.userID, visibleQuorls(db, session).open, areas.idea.lock)
+}
+
+/** Returns the hotels whose categories a request changes. Throws if one of the categories no longer exists. */
+function changedQuorls(request: FastifyRequest<{ Body: SaveIdeaCategoriesRequest }>): number[] {
+  const { editedCategories, deletedCategories, newCategories } = request.body
+  const categories = categoriesOf(request.server.db, accessibleQuorls(request))
+  const quorlOfCategory = new Map(categories.map(({ ID, quorlID }) => [ID, quorlID]))
+  const quorlIDs = new Set<number>()
+  for (const { ID } of [...editedCategories, ...deletedCategories]) {
+    const quorlID = quorlOfCategory.get(Number(ID))
+    if (!quorlID) throw new HttpError(404, 'This category does not exist any more')
+    quorlIDs.add(quorlID)
+  }
+  for (const { quorlID } of newCategories) quorlIDs.add(Number(quorlID))
+  return [...quorlIDs]
+}
+
+/** Routes for the categories of ideas. */
 export function ideaCategories(app: FastifyInstance) {
   const { db } = app
-  const accessibleQuorls = (request: FastifyRequest) => {
-    const session = sessionOf(request)
-    return quorlsWithArea(db, session.userID, visibleQuorls(db, session).open, areas.idea.lock)
-  }
 
   app.get('/ideas/categories.json', (request): IdeaCategoriesAnswer => ({
     success: true,
@@ -76,17 +93,7 @@ export function ideaCategories(app: FastifyInstance) {
 
   app.post('/ideas/saveCategories', { schema: { body: changes } }, (request): Answer => {
     const { editedCategories, deletedCategories, newCategories } = request.body
-    const categories = new Map(categoriesOf(db, accessibleQuorls(request)).map(category => [category.ID, category]))
-    const quorlOfCategory = ({ ID }: { ID: Id }) => {
-      const category = categories.get(Number(ID))
-      if (!category) throw new HttpError(404, 'This category does not exist any more')
-      return category.quorlID
-    }
-    const targets = [
-      ...[...editedCategories, ...deletedCategories].map(quorlOfCategory),
-      ...newCategories.map(({ quorlID }) => Number(quorlID)),
-    ]
-    const quorlIDs = [...new Set(targets)]
+    const quorlIDs = changedQuorls(request)
     for (const quorlID of quorlIDs) requireRight(request, quorlID, 'ideaCategory', 'write')
     const counts = ideaCounts(db, quorlIDs)
     if (deletedCategories.some(({ ID }) => counts[String(ID)])) {

@@ -97,7 +97,7 @@ async function* loadRows(
     // Posts may have been deleted since the search.
     const existingPosts = batch.map(ID => postRow(db, ID)).filter(post => post !== undefined)
     const exportablePosts = existingPosts.filter(({ quorlID }) => quorlIDs.includes(quorlID))
-    const records = exportablePosts.map(post => postRecord(db, ideas, post, session.userID))
+    const records = exportablePosts.map(post => postRecord(db, ideas, post, session.userID, { isManager: true }))
     const names = namesOf(db, { people: records.flatMap(usersNamedIn) }, texts, timezone)
     yield records.map(idea => ({
       idea,

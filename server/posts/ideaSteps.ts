@@ -50,21 +50,19 @@ export function ideaStepRoutes(app: FastifyInstance) {
       const post = postRow(db, entry.ID)!
       if (!rightsOn(db, post, userID).state) throw new HttpError(403, 'You are not allowed to do this.')
       if (!hasContent(reason)) throw new HttpError(400, 'Please enter a reason')
-      const step = { status: newStatus, reason: cleanHtml(reason), createrID: userID, createTime: unixNow() }
-      const steps = stepsOf(db, post)
-      const [last] = steps
+      const newStep = { status: newStatus, reason: cleanHtml(reason), createrID: userID, createTime: unixNow() }
+      const previousSteps = stepsOf(db, post)
+      const [lastStep] = previousSteps
       // Nothing has changed, or the form was sent again after a lost response.
-      if (last?.status === newStatus && last.reason === step.reason) return { success: true }
-      if (steps.length > knownSteps) throw editConflict()
+      if (lastStep?.status === newStatus && lastStep.reason === newStep.reason) return { success: true }
+      // Somebody else has set a status that the user didn't see.
+      if (previousSteps.length > knownSteps) throw editConflict()
       db.transaction(() => {
-        addStep(db, post, step)
-        const entryActivity = { entry, userID, action: 'decide' as const, text: beginning(step.reason) }
+        addStep(db, post, newStep)
+        const entryActivity = { entry, userID, action: 'decide' as const, text: beginning(newStep.reason) }
         recordActivity(db, entryActivity)
-        notify(
-          db,
-          entryActivity,
-          notifiedUsers(db, entry).filter(ID => entry.mayRead(ID)),
-        )
+        const recipients = notifiedUsers(db, entry).filter(ID => entry.mayRead(ID))
+        notify(db, entryActivity, recipients)
       })
       return { success: true }
     },

@@ -11,43 +11,38 @@ import { recipientsOf } from './records.ts'
 import { mayReadPostSql, isAddressedToSql } from './rights.ts'
 import { postInList, type PostRow } from './rows.ts'
 
-/**
- * Records that a post was published or changed, and queues the notifications of its recipients. Call this in the
- * transaction that makes the change.
- */
-export function recordPostActivity(db: Database, post: PostRow, userID: number, action: PostAction, isSilent = false) {
-  recordActivity(db, { entry: postEntry(db, post), userID, action, text: beginning(post.text) })
-  // If notifications are queued already, nothing has to be added: they contain the text as it is when they are sent.
-  if (!isSilent)
-    db.run(
-      'INSERT OR IGNORE INTO postsBeingTold (postID, publisherID, action) VALUES (?, ?, ?)',
-      post.ID,
-      userID,
-      action,
-    )
-}
-
 type PostAction = 'create' | 'edit'
 
 /**
- * Notifies users of a post. A new handover requests an action from its recipients, everything else only informs them.
+ * Records that a post was published or changed. Unless `isSilent` is set, this also queues the notifications of its
+ * recipients. Call this in the transaction that makes the change.
  */
-const notifyUsers = (db: Database, post: PostRow, userID: number, people: number[], action: PostAction = 'create') =>
-  (action === 'create' && post.kind === 'handover' ? requestAction : notify)(
-    db,
-    { entry: postEntry(db, post), userID, action, text: beginning(post.text) },
-    people,
-  )
+export function recordPostActivity(
+  db: Database,
+  post: PostRow,
+  userID: number,
+  action: PostAction,
+  { isSilent = false } = {},
+) {
+  recordActivity(db, { entry: postEntry(db, post), userID, action, text: beginning(post.text) })
+  if (isSilent) return
+  // If notifications are queued already, nothing has to be added: they contain the text as it is when they are sent.
+  db.run('INSERT OR IGNORE INTO postsBeingTold (postID, publisherID, action) VALUES (?, ?, ?)', post.ID, userID, action)
+}
 
-/** Notifies the recipients who aren't among the `previous` ones, as if the post was new. */
-export function notifyNewRecipients(db: Database, post: PostRow, userID: number, previous: number[]) {
-  const previousRecipients = new Set(previous)
-  notifyUsers(
-    db,
-    post,
-    userID,
-    recipientsOf(db, post).filter(ID => !previousRecipients.has(ID)),
-  )
+/** Notifies users that a post was published or changed. */
+function notifyUsers(db: Database, post: PostRow, userID: number, people: number[], action: PostAction) {
+  const entryActivity = { entry: postEntry(db, post), userID, action, text: beginning(post.text) }
+  // Recipients have to act on a new handover. Everything else is only for their information.
+  if (action === 'create' && post.kind === 'handover') requestAction(db, entryActivity, people)
+  else notify(db, entryActivity, people)
+}
+
+/** Notifies the recipients who were added to a post, as if the post was new. */
+export function notifyNewRecipients(db: Database, post: PostRow, userID: number, previousRecipients: number[]) {
+  const knownRecipients = new Set(previousRecipients)
+  const newRecipients = recipientsOf(db, post).filter(ID => !knownRecipients.has(ID))
+  notifyUsers(db, post, userID, newRecipients, 'create')
 }
 
 /**
@@ -56,9 +51,11 @@ export function notifyNewRecipients(db: Database, post: PostRow, userID: number,
  */
 export function notifyDeletion(db: Database, post: PostRow, userID: number) {
   const now = unixNow()
-  const isOver = (post.endTime ?? now + 1) <= now || post.createTime < now - 7 * secondsPerDay
+  const hasEnded = post.endTime !== null && post.endTime <= now
+  const isOld = post.createTime < now - 7 * secondsPerDay
   const entry = postEntry(db, post)
-  notifyRemoved(db, entry, 'delete', userID, isOver ? [post.createrID] : entry.getParticipants())
+  const people = hasEnded || isOld ? [post.createrID] : entry.getParticipants()
+  notifyRemoved(db, entry, 'delete', userID, people)
 }
 
 /** Notifies the recipients of scheduled posts that are due. */
@@ -100,37 +97,41 @@ const addedRecipients = (db: Database, { kind, ID }: PostRow): number[] =>
     )
     .map(({ userID }) => userID)
 
+/** A post whose recipients are being notified, in the order of their IDs. */
+interface QueuedPost {
+  postID: number
+  publisherID: number
+  /** The last user who was notified, or 0. */
+  toldUntil: number
+  action: PostAction
+}
+
 /**
- * Notifies the next batch of a post's recipients. Returns true if there was one. With `onlyUnstarted`, only if nobody
- * was notified of that post yet.
+ * Returns the post to continue with: the one of which the fewest users were notified, so that a message to one user
+ * needn't wait for one to a large group.
  */
-function notifyNextBatch(db: Database, onlyUnstarted = false): boolean {
-  // Continue with the post of which the fewest users were notified, so that a message to one user needn't wait for one
-  // to a large group.
-  const next = db.get<{ postID: number; publisherID: number; toldUntil: number; action: PostAction }>(
+const nextQueuedPost = (db: Database) =>
+  db.get<QueuedPost>(
     `SELECT postID, publisherID, toldUntil, action FROM postsBeingTold CROSS JOIN posts ON posts.ID = postID
      WHERE createTime <= ? ORDER BY toldUntil LIMIT 1`,
     unixNow(),
   )
-  if (!next || (onlyUnstarted && next.toldUntil)) return false
-  const { publisherID, toldUntil, action } = next
-  return db.tryToWrite(() =>
+
+/** Notifies the next batch of a post's recipients. Returns false if that couldn't be stored. */
+const notifyNextBatch = (db: Database, { postID, publisherID, toldUntil, action }: QueuedPost): boolean =>
+  db.tryToWrite(() =>
     db.transaction(() => {
-      const post = postInList(db, next.postID)!
-      const readers = nextReaders(db, post.ID, toldUntil)
-      const newcomers = action === 'edit' ? addedRecipients(db, post) : []
-      notifyUsers(
-        db,
-        post,
-        publisherID,
-        readers.filter(ID => !newcomers.includes(ID)),
-        action,
-      )
-      if (readers.length < batchSize) db.run('DELETE FROM postsBeingTold WHERE postID = ?', post.ID)
-      else db.run('UPDATE postsBeingTold SET toldUntil = ? WHERE postID = ?', readers.at(-1)!, post.ID)
+      const post = postInList(db, postID)!
+      const batch = nextReaders(db, postID, toldUntil)
+      const alreadyNotified = action === 'edit' ? addedRecipients(db, post) : []
+      const recipients = batch.filter(ID => !alreadyNotified.includes(ID))
+      notifyUsers(db, post, publisherID, recipients, action)
+
+      const isLastBatch = batch.length < batchSize
+      if (isLastBatch) db.run('DELETE FROM postsBeingTold WHERE postID = ?', postID)
+      else db.run('UPDATE postsBeingTold SET toldUntil = ? WHERE postID = ?', batch.at(-1)!, postID)
     }),
   )
-}
 
 /**
  * Notifies the recipients of posts after the author has got the response. Works in batches, so that other requests are
@@ -138,18 +139,25 @@ function notifyNextBatch(db: Database, onlyUnstarted = false): boolean {
  */
 export function startPostNotifications(app: FastifyInstance, tellPhones: () => void) {
   const { db } = app
-  let isOver = false
+  let isClosing = false
   const notifyRemaining = createBackgroundLoop(app, 'Notifying readers of a post', () => {
     tellPhones()
-    return notifyNextBatch(db)
+    const post = nextQueuedPost(db)
+    return post ? notifyNextBatch(db, post) : false
   })
 
   app.addHook('onResponse', async () => {
-    if (!isOver && notifyNextBatch(db, true)) void notifyRemaining()
+    if (isClosing) return
+    const post = nextQueuedPost(db)
+    // If some recipients were notified already, the background loop continues with the others.
+    if (!post || post.toldUntil) return
+    if (notifyNextBatch(db, post)) void notifyRemaining()
   })
   everyMinute(app, 'Notifying readers of scheduled posts', () => {
     notifyPublished(db)
     void notifyRemaining()
   })
-  app.addHook('preClose', async () => void (isOver = true))
+  app.addHook('preClose', async () => {
+    isClosing = true
+  })
 }

@@ -17,13 +17,15 @@ export function activePeople(
   { quorlID, createrID }: Pick<PostRow, 'quorlID' | 'createrID'>,
   rows: NamedRow[],
 ): RecipientsJson {
+  const userIDs = new Set([createrID])
+  const groupIDs = new Set<number>()
+  for (const { userID, groupID } of rows) {
+    if (userID !== null) userIDs.add(userID)
+    if (groupID !== null) groupIDs.add(groupID)
+  }
   const hasLeft = (userID: number) =>
     !!db.get("SELECT 1 FROM memberships WHERE quorlID = ? AND userID = ? AND isActivated = '0'", quorlID, userID)
-  const user = new Set([createrID, ...rows.flatMap(row => row.userID ?? [])])
-  return {
-    user: [...user].filter(userID => !hasLeft(userID)),
-    group: [...new Set(rows.flatMap(row => row.groupID ?? []))],
-  }
+  return { user: [...userIDs].filter(userID => !hasLeft(userID)), group: [...groupIDs] }
 }
 
 /** Returns who may read, edit and delete a post, in the format of its form. */

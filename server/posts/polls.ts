@@ -14,6 +14,7 @@ import {
   unused,
 } from '../core/requests/schemas.ts'
 import { unixNow } from '../core/time/time.ts'
+import type { EntryRef } from '../entries/entry.ts'
 import { requestAction, resolveActionRequests } from '../entries/notifications/notify.ts'
 import { requireEntry } from '../entries/requireEntry.ts'
 import { findReader } from '../entries/readers.ts'
@@ -70,17 +71,15 @@ export function pollRoutes(app: FastifyInstance, description: PostDescription) {
     return poll
   }
 
-  /** Whether a user has read the post. Others needn't be notified of a poll, since they will find it in the post. */
-  const hasRead =
-    ({ ID }: PostRow) =>
-    (userID: number) =>
-      !!findReader(db, { kind, ID, dayID: 0 }, userID)?.readTime
-
   app.post(`${base}/create`, { schema: { body: pollForm } }, (request): Answer => {
     const post = requireManagedPost(request, request.body.subjectID)
     if (pollRow(db, post.ID)) throw new HttpError(409, 'There is already a poll')
     savePoll(request, post)
-    db.transaction(() => requestVotes(db, pollRow(db, post.ID)!, sessionOf(request).userID, hasRead(post)))
+    db.transaction(() => {
+      const poll = pollRow(db, post.ID)!
+      // Users who haven't read the post yet will find the poll in it.
+      requestVotes(db, poll, sessionOf(request).userID, voterID => hasReadPost(db, post, voterID))
+    })
     return { success: true }
   })
 
@@ -88,27 +87,31 @@ export function pollRoutes(app: FastifyInstance, description: PostDescription) {
     const post = requireManagedPost(request, request.body.subjectID)
     const previous = pollRow(db, post.ID)
     if (!previous) throw new HttpError(404, 'This no longer exists.')
-    const voted = new Set(votesOf(db, previous.ID).map(({ userID }) => userID))
+    const previousVoters = new Set(votesOf(db, previous.ID).map(({ userID }) => userID))
+    const hadEnded = isOver(previous)
     db.transaction(() => {
       savePoll(request, post, previous)
       const poll = pollRow(db, post.ID)!
       if (isOver(poll)) resolveVoteRequests(db, post)
-      // Users whose votes were deleted by this change have to vote again. If the poll had ended and continues,
-      // everybody who has read the post may vote again.
-      const isWanted = isOver(previous) ? hasRead(post) : (ID: number) => voted.has(ID)
-      requestVotes(db, poll, sessionOf(request).userID, isWanted)
+      requestVotes(db, poll, sessionOf(request).userID, voterID => {
+        // If the poll had ended and continues, everybody who has read the post may vote again.
+        if (hadEnded) return hasReadPost(db, post, voterID)
+        // Users whose votes were deleted by this change have to vote again.
+        return previousVoters.has(voterID)
+      })
     })
     return { success: true }
   })
 
-  const named = { subjectID: idSchema, pollID: idSchema }
+  const pollIDs = { subjectID: idSchema, pollID: idSchema }
   app.post(
     `${base}/delete`,
-    { schema: { body: objectSchema<Pick<VoteRequest, 'subjectID' | 'pollID'>>(named) } },
+    { schema: { body: objectSchema<Pick<VoteRequest, 'subjectID' | 'pollID'>>(pollIDs) } },
     (request): Answer => {
       const post = requireManagedPost(request, request.body.subjectID)
       db.transaction(() => {
-        db.run('DELETE FROM polls WHERE ID = ?', requirePoll(post.ID, request.body.pollID).ID)
+        const poll = requirePoll(post.ID, request.body.pollID)
+        db.run('DELETE FROM polls WHERE ID = ?', poll.ID)
         resolveVoteRequests(db, post)
       })
       return { success: true }
@@ -120,7 +123,7 @@ export function pollRoutes(app: FastifyInstance, description: PostDescription) {
     {
       schema: {
         body: objectSchema<VoteRequest>(
-          { ...named, answer: { type: 'array', items: idSchema, maxItems: 100 } },
+          { ...pollIDs, answer: { type: 'array', items: idSchema, maxItems: 100 } },
           { return: unused },
         ),
       },
@@ -129,9 +132,10 @@ export function pollRoutes(app: FastifyInstance, description: PostDescription) {
       const { subjectID, pollID, answer } = request.body
       const entry = requireEntry(request, { kind, ID: Number(subjectID), dayID: 0 })
       const { userID } = sessionOf(request)
+      const answerIDs = [...new Set(answer.map(Number))]
       db.transaction(() => {
-        vote(db, requirePoll(entry.ID, pollID), userID, [...new Set(answer.map(Number))])
-        resolveVoteRequests(db, postRow(db, entry.ID)!, [userID])
+        vote(db, requirePoll(entry.ID, pollID), userID, answerIDs)
+        resolveVoteRequests(db, entry, [userID])
       })
       return { success: true }
     },
@@ -142,7 +146,7 @@ export function pollRoutes(app: FastifyInstance, description: PostDescription) {
     {
       schema: {
         body: objectSchema<{ subjectID: Id; pollID: Id; recipientIDs: Id[] }>({
-          ...named,
+          ...pollIDs,
           recipientIDs: { ...people, maxItems: 10_000 },
         }),
       },
@@ -151,12 +155,15 @@ export function pollRoutes(app: FastifyInstance, description: PostDescription) {
       const post = requireManagedPost(request, request.body.subjectID)
       const poll = requirePoll(post.ID, request.body.pollID)
       if (isOver(poll)) throw new HttpError(409, 'Voting has ended.')
-      const reminded = new Set(request.body.recipientIDs.map(Number))
-      db.transaction(() => requestVotes(db, poll, sessionOf(request).userID, ID => reminded.has(ID)))
+      const selectedUsers = new Set(request.body.recipientIDs.map(Number))
+      db.transaction(() => requestVotes(db, poll, sessionOf(request).userID, voterID => selectedUsers.has(voterID)))
       return { success: true }
     },
   )
 }
+
+const hasReadPost = (db: Database, { kind, ID }: PostRow, userID: number): boolean =>
+  !!findReader(db, { kind, ID, dayID: 0 }, userID)?.readTime
 
 /** Stores a user's vote, which replaces the previous one. */
 function vote(db: Database, poll: PollRow, userID: number, answerIDs: number[]) {
@@ -180,17 +187,25 @@ function vote(db: Database, poll: PollRow, userID: number, answerIDs: number[]) 
   })
 }
 
-/** Requests a vote from users who may vote and haven't yet, unless the poll has ended. */
-function requestVotes(db: Database, poll: PollRow, userID: number, isWanted: (ID: number) => boolean = () => true) {
+/**
+ * Requests a vote from users who may vote and haven't yet, unless the poll has ended. With `isIncluded`, only from
+ * those for whom it returns true.
+ */
+function requestVotes(
+  db: Database,
+  poll: PollRow,
+  userID: number,
+  isIncluded: (voterID: number) => boolean = () => true,
+) {
   if (isOver(poll)) return
-  const answered = new Set(votesOf(db, poll.ID).map(vote => vote.userID))
+  const votedUsers = new Set(votesOf(db, poll.ID).map(vote => vote.userID))
   const entry = postEntry(db, postRow(db, poll.postID)!)
-  const missing = votersOf(db, poll).filter(ID => !answered.has(ID) && isWanted(ID))
-  requestAction(db, { entry, action: 'vote', userID, text: poll.title }, missing)
+  const missingVoters = votersOf(db, poll).filter(voterID => !votedUsers.has(voterID) && isIncluded(voterID))
+  requestAction(db, { entry, action: 'vote', userID, text: poll.title }, missingVoters)
 }
 
 /** Resolves the notifications that request a vote, for all users or only for `people`. */
-const resolveVoteRequests = (db: Database, { kind, ID }: Pick<PostRow, 'kind' | 'ID'>, people?: number[]) =>
+const resolveVoteRequests = (db: Database, { kind, ID }: Pick<EntryRef, 'kind' | 'ID'>, people?: number[]) =>
   resolveActionRequests(db, { kind, ID, dayID: 0 }, { people, actions: ['vote'] })
 
 /** Sends the due reminders of polls to users who haven't voted. Each poll has only one reminder. */

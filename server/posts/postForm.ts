@@ -40,43 +40,55 @@ export function invalidFields(
   { title, text, tags = '', type }: Pick<SavePostRequest, 'title' | 'text' | 'tags' | 'type'>,
   hasFiles: boolean,
 ) {
-  const isContent = type === 'TEMPLATE'
+  const mayBeIncomplete = type === 'TEMPLATE'
+  const hasTitle = title.trim() !== ''
   const fields = [
-    { name: 'title' as const, valid: (isContent || !!title.trim()) && title.length <= maxTitleLength },
-    { name: 'text' as const, valid: isContent || hasFiles || hasContent(text) },
+    { name: 'title' as const, valid: (hasTitle || mayBeIncomplete) && title.length <= maxTitleLength },
+    { name: 'text' as const, valid: mayBeIncomplete || hasFiles || hasContent(text) },
     { name: 'tags' as const, valid: tags.split(',').every(tag => tag.length <= 100) },
   ]
   return fields.filter(field => !field.valid)
 }
 
-/** Returns how the post ends automatically, and when, if that is known already. */
-export function endOf(
-  { deactivate, deactivateActivity, deactivateTime, ...request }: SavePostRequest,
-  zone: string,
-  from: number,
-  previous?: PostRow,
-) {
-  const options = (more: PostOptions = {}): PostOptions => ({ deactivate: deactivate || undefined, ...more })
+interface End {
+  /** The settings for the automatic end. `deactivate` is undefined if the post has none. */
+  options: PostOptions
+  /** Unix seconds. Null if the post doesn't end, or if its comments decide when. */
+  endTime: number | null
+}
+
+/** Returns how a post ends automatically, and when, if that is known already. */
+export function endOf(body: SavePostRequest, timezone: string, publishTime: number, previous?: PostRow): End {
+  const { deactivate } = body
   const previousOptions = previous && optionsOf(previous)
-  const isUnchanged = (name: 'deactivateActivity' | 'deactivateTime', selected: number) =>
-    previousOptions?.deactivate === deactivate && previousOptions?.[name] === selected
   switch (deactivate) {
     case 'datetime':
-      return { options: options(), endTime: parseTime(request.deactivateDate, zone) ?? null }
+      return { options: { deactivate }, endTime: parseTime(body.deactivateDate, timezone) ?? null }
+
+    // The post ends after a number of comments.
     case 'activity': {
-      const count = Number(deactivateActivity)
+      const deactivateActivity = Number(body.deactivateActivity)
+      const isUnchanged =
+        previousOptions?.deactivate === deactivate && previousOptions.deactivateActivity === deactivateActivity
       // Editing a post doesn't reopen it after it has ended with its last comment.
-      const endTime = isUnchanged('deactivateActivity', count) ? previous!.endTime : null
-      return { options: options({ deactivateActivity: count }), endTime }
+      const endTime = isUnchanged ? previous!.endTime : null
+      return { options: { deactivate, deactivateActivity }, endTime }
     }
+
+    // The post ends after a number of days.
     case 'time': {
-      const days = deactivateTime ?? 0
-      const keepsEnd = isUnchanged('deactivateTime', days) && previous!.createTime === from
+      const deactivateTime = body.deactivateTime ?? 0
+      const isUnchanged =
+        previousOptions?.deactivate === deactivate &&
+        previousOptions.deactivateTime === deactivateTime &&
+        previous!.createTime === publishTime
       // If a user selects three days for a post that was published a week ago, it must not end at once.
-      const endTime = keepsEnd ? previous!.endTime : Math.max(from, unixNow()) + Math.round(days * secondsPerDay)
-      return { options: options({ deactivateTime: days }), endTime }
+      const start = Math.max(publishTime, unixNow())
+      const endTime = isUnchanged ? previous!.endTime : start + Math.round(deactivateTime * secondsPerDay)
+      return { options: { deactivate, deactivateTime }, endTime }
     }
+
     default:
-      return { options: options(), endTime: null }
+      return { options: { deactivate: undefined }, endTime: null }
   }
 }

@@ -1,11 +1,12 @@
 import { postFormatOf, type PostKind } from '../../api/posts/posts.ts'
 import type { Database } from '../core/data/database.ts'
 import { secondsPerDay, unixNow } from '../core/time/time.ts'
-import type { ActionType } from '../entries/notifications/actionTypes.ts'
+import type { Session } from '../core/accounts/sessions.ts'
 import type { Entry } from '../entries/entry.ts'
-import type { EntryKind } from '../entries/entryKind.ts'
+import type { EmailItem, EndedEntry, EntryKind } from '../entries/entryKind.ts'
 import { deleteEntryData } from '../entries/readers.ts'
 import { plainText } from '../entries/richText.ts'
+import type { SearchItem } from '../entries/searchable.ts'
 import { responsibleUsers } from '../tasks/people.ts'
 import type { PostDescription } from './postDescription.ts'
 import { findPosts } from './findPosts.ts'
@@ -34,11 +35,12 @@ export const postEntry = (db: Database, post: PostHeader, chat?: PostDescription
     rights: userID => rightsOn(db, post, userID),
     getRecipients: () => recipientsOf(db, post),
     isAddressedTo: userID => isAddressedTo(db, post, userID),
-    // The recipients of a handover are responsible for it once it is published.
-    getParticipants: () =>
-      kind === 'handover' && createTime <= unixNow() && hasRecipients(db, ID)
-        ? [createrID, ...recipientsOf(db, post)]
-        : responsibleUsers(db, post),
+    getParticipants() {
+      // The recipients of a handover are responsible for it once it is published.
+      const isPublished = createTime <= unixNow()
+      if (kind === 'handover' && isPublished && hasRecipients(db, ID)) return [createrID, ...recipientsOf(db, post)]
+      return responsibleUsers(db, post)
+    },
     ...(chat && { guest: () => chat.guest(db, post), mayChat: () => chat.mayWrite(db, post) }),
   }
 }
@@ -56,105 +58,117 @@ const maxUnread = 10
 export function postKind(description: PostDescription): EntryKind {
   const { kind } = description
   const { path } = postFormatOf(kind)
+  const loadRecords = (db: Database, userID: number, IDs: number[]) => {
+    const posts = IDs.map(ID => postRow(db, ID)!)
+    return listRecords(db, description, posts, userID)
+  }
   return {
     name: kind,
     commentBase: `${path}/comments`,
     attachmentBase: `${path}/attachement`,
     reactionBase: `${path}/reactions`,
     search: {
-      searchItems: (db, IDs, enough) =>
-        db
-          .all<PostRow>(
-            // The plus in `+kind` makes SQLite search by ID, instead of reading all posts of this kind.
-            `SELECT * FROM posts WHERE +kind = ? AND isTemplate = 0 AND ID IN (SELECT value FROM json_each(?))`,
-            kind,
-            JSON.stringify(IDs),
-          )
-          .map(({ ID, quorlID, createTime, title, tags, text }) => ({
-            ID,
-            dayID: 0,
-            quorlIDs: [quorlID],
-            list: kind,
-            time: createTime,
-            title,
-            codes: [`#${ID}`],
-            names: tags.split(','),
-            texts: [plainText(text, enough)],
-          })),
-      listRecords: (db, userID, entries) =>
-        listRecords(
-          db,
-          description,
-          entries.map(({ ID }) => postRow(db, ID)!),
-          userID,
-        ),
+      searchItems: (db, IDs, maxTextLength) => loadSearchItems(db, kind, IDs, maxTextLength),
+      listRecords(db, userID, entries) {
+        const IDs = entries.map(({ ID }) => ID)
+        return loadRecords(db, userID, IDs)
+      },
     },
 
     content: {
       isHidden: (db, ID) => !!postRow(db, ID)?.isTemplate,
-      records: (db, userID, IDs) =>
-        listRecords(
-          db,
-          description,
-          IDs.map(ID => postRow(db, ID)!),
-          userID,
-        ),
+      records: loadRecords,
       remove: (db, ID) => removePost(db, { kind, ID }),
-      editTime: (db, ID) =>
-        db.get<{ time: number | null }>(
-          "SELECT max(timestamp) AS time FROM activities WHERE kind = ? AND entryID = ? AND action = 'edit'",
-          kind,
-          ID,
-        )?.time ?? undefined,
+      editTime: (db, ID) => lastEditTime(db, kind, ID),
     },
 
     find(db, ID) {
       const post = postHead(db, ID)
       return post?.kind === kind ? postEntry(db, post, description.chat) : undefined
     },
-    unread: (db, session) =>
-      findPosts(db, description, session, { unreadOnly: 1, sort: 'createTime' }, maxUnread)
-        .map(ID => postHead(db, ID)!)
-        .filter(({ createTime }) => createTime > unixNow() - 7 * secondsPerDay)
-        .map(({ ID, title }) => ({ ID, dayID: 0, title, path: `/${path}/detail/${ID}` })),
-    ended(db, since, until) {
-      const hasUnreadSql =
-        'EXISTS (SELECT 1 FROM notifications WHERE kind = $kind AND entryID = posts.ID AND isOpen = 1)'
-      const endedBy = (time: string, from: string) =>
-        db.find<{ ID: number; dayID: number }>(
-          `SELECT posts.ID, 0 AS dayID FROM ${from}
-           WHERE +kind = $kind AND ${time} > $since AND ${time} <= $until AND ${hasUnreadSql}`,
-          { kind, since, until },
-        )
-      const posts = endedBy('posts.endTime', 'posts')
-      const polls = endedBy('polls.deadline', 'polls JOIN posts ON posts.ID = postID')
-      return [
-        ...posts.map(one => ({ ...one, actions: ['create', 'edit', 'remind', 'vote'] as ActionType[] })),
-        ...polls.map(one => ({ ...one, actions: ['vote'] as ActionType[] })),
-      ]
-    },
+    unread: (db, session) => findUnreadPosts(db, session, description),
+    ended: (db, since, until) => findEndedPosts(db, kind, since, until),
     onComment(db, { ID }, comment) {
       const post = postRow(db, ID)!
-      countActivity(db, post)
+      recordComment(db, post)
       description.chat?.onMessage(db, post, comment)
     },
   }
 }
 
-/** Updates when a post was last active. Some posts end after a certain number of comments. */
-function countActivity(db: Database, post: PostRow) {
+/** Returns posts for the search index. `maxTextLength` is the number of characters that it needs of each text. */
+function loadSearchItems(db: Database, kind: PostKind, IDs: number[], maxTextLength?: number): SearchItem[] {
+  const posts = db.all<PostRow>(
+    // The plus in `+kind` makes SQLite search by ID, instead of reading all posts of this kind.
+    `SELECT * FROM posts WHERE +kind = ? AND isTemplate = 0 AND ID IN (SELECT value FROM json_each(?))`,
+    kind,
+    JSON.stringify(IDs),
+  )
+  return posts.map(({ ID, quorlID, createTime, title, tags, text }) => ({
+    ID,
+    dayID: 0,
+    quorlIDs: [quorlID],
+    list: kind,
+    time: createTime,
+    title,
+    codes: [`#${ID}`],
+    names: tags.split(','),
+    texts: [plainText(text, maxTextLength)],
+  }))
+}
+
+function lastEditTime(db: Database, kind: PostKind, ID: number): number | undefined {
+  const lastEdit = db.get<{ time: number | null }>(
+    "SELECT max(timestamp) AS time FROM activities WHERE kind = ? AND entryID = ? AND action = 'edit'",
+    kind,
+    ID,
+  )
+  return lastEdit?.time ?? undefined
+}
+
+/** Returns the user's unread posts of the last seven days, for the daily email. */
+function findUnreadPosts(db: Database, session: Session, description: PostDescription): EmailItem[] {
+  const { path } = postFormatOf(description.kind)
+  const unreadIDs = findPosts(db, description, session, { unreadOnly: 1, sort: 'createTime' }, maxUnread)
+  const posts = unreadIDs.map(ID => postHead(db, ID)!)
+  const recentPosts = posts.filter(({ createTime }) => createTime > unixNow() - 7 * secondsPerDay)
+  return recentPosts.map(({ ID, title }) => ({ ID, dayID: 0, title, path: `/${path}/detail/${ID}` }))
+}
+
+/**
+ * Returns the posts that ended between `since` and `until`, or whose polls did, with the types of notifications to
+ * resolve. Leaves out posts without unread notifications.
+ */
+function findEndedPosts(db: Database, kind: PostKind, since: number, until: number): EndedEntry[] {
+  const hasUnreadSql = 'EXISTS (SELECT 1 FROM notifications WHERE kind = $kind AND entryID = posts.ID AND isOpen = 1)'
+  const findEnded = (tables: string, endColumn: string) =>
+    db.find<{ ID: number; dayID: number }>(
+      `SELECT posts.ID, 0 AS dayID FROM ${tables}
+       WHERE +kind = $kind AND ${endColumn} > $since AND ${endColumn} <= $until AND ${hasUnreadSql}`,
+      { kind, since, until },
+    )
+  const posts = findEnded('posts', 'posts.endTime')
+  const postsWithPoll = findEnded('polls JOIN posts ON posts.ID = postID', 'polls.deadline')
+  return [
+    ...posts.map((post): EndedEntry => ({ ...post, actions: ['create', 'edit', 'remind', 'vote'] })),
+    ...postsWithPoll.map((post): EndedEntry => ({ ...post, actions: ['vote'] })),
+  ]
+}
+
+/** Records that a post was active, since it has a new comment. Some posts end after a certain number of comments. */
+function recordComment(db: Database, post: PostRow) {
   const { deactivate, deactivateActivity } = optionsOf(post)
   const { count } = db.get<{ count: number }>(
     `SELECT count(*) AS count FROM comments JOIN commentThreads ON commentThreads.ID = threadID
      WHERE kind = ? AND entryID = ?`,
-    post.kind as PostKind,
+    post.kind,
     post.ID,
   )!
-  const isOver = deactivate === 'activity' && count >= Number(deactivateActivity)
+  const endsNow = deactivate === 'activity' && count >= Number(deactivateActivity)
   db.run(
     'UPDATE posts SET lastAction = ?1, endTime = iif(?2 AND endTime IS NULL, ?1, endTime) WHERE ID = ?3',
     unixNow(),
-    isOver ? 1 : 0,
+    endsNow ? 1 : 0,
     post.ID,
   )
 }

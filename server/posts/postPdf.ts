@@ -1,5 +1,5 @@
 import type { AttachmentRecord } from '../../api/entries/attachments.ts'
-import { writtenAt } from '../../api/entries/comments.ts'
+import { writtenAt, type CommentRecord } from '../../api/entries/comments.ts'
 import type { Id } from '../../api/common.ts'
 import { hidesResults, type PollRecord } from '../../api/posts/polls.ts'
 import { inBatches } from '../core/concurrency/renderInWorker.ts'
@@ -19,23 +19,20 @@ import { rightsOn } from './rights.ts'
 import { postRow } from './rows.ts'
 
 /** Prints a poll, with the number of votes for each answer. */
-const printedPoll = (poll: PollRecord | undefined, { t }: Texts): PdfPart[] =>
-  poll
-    ? [
-        { text: poll.title, style: 'heading' },
-        { html: poll.text },
-        { ul: poll.answers.map(({ text, count }) => (hidesResults(poll) ? text : `${text}: ${count}`)) },
-        {
-          text: t('%voted of %all have voted', 'poll', {
-            '%voted': poll.answeredCount,
-            '%all': poll.recipientCount,
-          }),
-          style: 'quiet',
-          margin: [0, 4, 0, 6],
-        },
-      ]
-    : []
+function printPoll(poll: PollRecord, { t }: Texts): PdfPart[] {
+  const participation = t('%voted of %all have voted', 'poll', {
+    '%voted': poll.answeredCount,
+    '%all': poll.recipientCount,
+  })
+  return [
+    { text: poll.title, style: 'heading' },
+    { html: poll.text },
+    { ul: poll.answers.map(({ text, count }) => (hidesResults(poll) ? text : `${text}: ${count}`)) },
+    { text: participation, style: 'quiet', margin: [0, 4, 0, 6] },
+  ]
+}
 
+/** The PDF of a post, with its comments if the user wants them. */
 export const postPdf = ({ kind, pdfParts, chat }: PostDescription): PdfReport<{ ID: Id }> => ({
   type: `${kind}PDF`,
   caption: ({ t }) =>
@@ -50,45 +47,45 @@ export const postPdf = ({ kind, pdfParts, chat }: PostDescription): PdfReport<{ 
     const entry = requireEntry(reader, { kind, ID: Number(ID), dayID: 0 })
     const post = postRow(db, entry.ID)!
     if (!rightsOn(db, post, userID).extract) throw new HttpError(403, 'You are not allowed to do this.')
-    const threads = (options.comments ? commentPool(db, entry, userID).threads : []).map(thread => ({
-      heading: thread.type === 'BOT' ? texts.t('Chat', 'handover') : texts.t('Comments', 'comments'),
-      comments: Object.values(thread.comments),
-    }))
+    const threads = options.comments ? commentPool(db, entry, userID).threads : []
+    const comments = threads.flatMap(thread => Object.values(thread.comments))
     const guest = chat?.guest(db, post)
     const namesFor: PrintContext['namesFor'] = people => namesOf(db, { people }, texts, timezone)
-    const names = namesFor(
-      [post, ...threads.flatMap(({ comments }) => comments)].map(({ createrID }) => createrID || 0),
-    )
-    const nameOf = (ID: Id) => (Number(ID) === guest?.userID ? guest.name : names.person(ID))
-    const authorLine = (createrID: Id, createTime: number): PdfPart => ({
-      text: [nameOf(createrID), names.time(createTime)].join(', '),
-      style: 'quiet',
-    })
-    async function printed(html: string, all: AttachmentRecord[] = []): Promise<[text: PdfPart, files: PdfPart[]]> {
-      const { pictures, others } = await picturesIn(settings.dataDir, html, options.attachements ? all : [])
-      return [{ html, pictures }, await printedFiles(settings.dataDir, others, options.picturesPerRow)]
-    }
-    const [text, files] = await printed(post.text, poolsOf(db, entry).get('')?.attachements)
+    const names = namesFor([post, ...comments].map(({ createrID }) => createrID || 0))
 
-    const parts: PdfPart[] = [
-      { text: post.title, style: 'title' },
-      authorLine(post.createrID, post.createTime),
-      text,
-      ...printedPoll(pollOf(db, entry.ID, userID), texts),
-      ...(pdfParts?.(db, post, { options, readerID: userID, texts, namesFor }) ?? []),
-      ...files,
-    ]
-    for (const { heading, comments } of threads) {
-      if (comments.length) parts.push({ text: heading, style: 'heading' })
-      for (const comment of comments) {
-        const { createrID, text, contentType, attachements } = comment
-        const [words, pictures] = await printed(text, attachements)
-        parts.push(
-          authorLine(createrID || 0, writtenAt(comment)),
-          contentType === 'text/html' ? words : { text, margin: [0, 0, 0, 6] },
-          ...pictures,
-        )
-      }
+    function printAuthor(createrID: Id, createTime: number): PdfPart {
+      const name = Number(createrID) === guest?.userID ? guest.name : names.person(createrID)
+      return { text: [name, names.time(createTime)].join(', '), style: 'quiet' }
+    }
+    async function printText(html: string, attachments: AttachmentRecord[] = []) {
+      const files = options.attachements ? attachments : []
+      const { pictures, others } = await picturesIn(settings.dataDir, html, files)
+      const text: PdfPart = { html, pictures }
+      return { text, files: await printedFiles(settings.dataDir, others, options.picturesPerRow) }
+    }
+    async function printComment(comment: CommentRecord): Promise<PdfPart[]> {
+      const { createrID, text, contentType, attachements } = comment
+      const printed = await printText(text, attachements)
+      const isHtml = contentType === 'text/html'
+      return [
+        printAuthor(createrID || 0, writtenAt(comment)),
+        isHtml ? printed.text : { text, margin: [0, 0, 0, 6] },
+        ...printed.files,
+      ]
+    }
+
+    const { text, files } = await printText(post.text, poolsOf(db, entry).get('')?.attachements)
+    const parts: PdfPart[] = [{ text: post.title, style: 'title' }, printAuthor(post.createrID, post.createTime), text]
+    const poll = pollOf(db, entry.ID, userID)
+    if (poll) parts.push(...printPoll(poll, texts))
+    if (pdfParts) parts.push(...pdfParts(db, post, { options, readerID: userID, texts, namesFor }))
+    parts.push(...files)
+    for (const thread of threads) {
+      const threadComments = Object.values(thread.comments)
+      if (!threadComments.length) continue
+      const heading = thread.type === 'BOT' ? texts.t('Chat', 'handover') : texts.t('Comments', 'comments')
+      parts.push({ text: heading, style: 'heading' })
+      for (const comment of threadComments) parts.push(...(await printComment(comment)))
     }
     return { title: post.title, parts: inBatches(parts, 200) }
   },

@@ -4,11 +4,11 @@ import type { Database } from '../core/data/database.ts'
 import { secondsPerDay, unixNow } from '../core/time/time.ts'
 import { commentCount } from '../entries/commentRows.ts'
 import { fileFolder, noFiles, poolsOf } from '../entries/files/attachments.ts'
-import { entryRoles, listRoles, findReader, type Participant } from '../entries/readers.ts'
+import { entryRoles, listRoles, findReader, type Participant, type ReaderRow } from '../entries/readers.ts'
 import { beginning, hasContent } from '../entries/richText.ts'
 import type { PostDescription } from './postDescription.ts'
 import { isAddressedToSql } from './rights.ts'
-import { optionsOf, recipientRows, type PostRow } from './rows.ts'
+import { optionsOf, recipientRows, type PostRow, type RecipientRow } from './rows.ts'
 
 const postRef = ({ kind, ID }: Pick<PostRow, 'kind' | 'ID'>) => ({ kind, ID, dayID: 0 })
 
@@ -22,18 +22,11 @@ export const recipientsOf = (db: Database, { ID }: Pick<PostRow, 'ID'>): number[
     )
     .map(({ userID }) => userID)
 
-/** Returns the fields that lists and single posts have in common. */
-function commonFields(db: Database, { fields }: PostDescription, post: PostRow, readerID: number) {
-  const { ID, kind, endTime, templateID } = post
+/** Returns the fields that lists and single posts have in common. Responses leave out those that are undefined. */
+function commonFields(db: Database, description: PostDescription, post: PostRow, readerID: number) {
+  const { ID, kind, createTime } = post
   const reader = findReader(db, postRef(post), readerID)
-  const { deactivate, deactivateActivity, deactivateTime } = optionsOf(post)
-  const now = unixNow()
-  const hasEnded = endTime !== null && endTime <= now
   const rows = recipientRows(db, ID)
-  const nameOf = ({ userID, groupID }: (typeof rows)[number]) =>
-    groupID === null
-      ? { recipientType: 'user' as const, recipientID: userID! }
-      : { recipientType: 'group' as const, recipientID: groupID }
   return {
     ID,
     quorlID: post.quorlID,
@@ -44,33 +37,48 @@ function commonFields(db: Database, { fields }: PostDescription, post: PostRow, 
     recipientEdit: post.recipientEdit,
     tags: post.tags,
     createrID: post.createrID,
-    createTime: post.createTime,
-    ...(post.createTime > now && { isPlanned: true as const }),
+    createTime,
+    isPlanned: createTime > unixNow() ? true : undefined,
     lastChange: post.lastAction,
-    ...(post.isTemplate && { type: 'TEMPLATE' as const }),
-    ...(templateID && { templateID }),
-    recipients: rows.filter(row => !row.isReader).map(nameOf),
-    additionalReaders: rows.filter(row => row.isReader).map(nameOf),
+    type: post.isTemplate ? 'TEMPLATE' : undefined,
+    templateID: post.templateID || undefined,
+    recipients: rows.filter(row => !row.isReader).map(recipientRecord),
+    additionalReaders: rows.filter(row => row.isReader).map(recipientRecord),
     new: reader?.readTime ? '0' : '1',
     previousReadTime: reader?.readTime || false,
-    ...(postFormatOf(kind).hasArchive && {
-      hasArchived: !!reader?.hasArchived || hasEnded,
-      ...(hasEnded && { hasEnded }),
-      deactivate: deactivate ?? '',
-      ...(deactivate === 'datetime' && { deactivateOn: endTime }),
-      ...(deactivateActivity && { deactivateActivity }),
-      ...(deactivateTime && { deactivateTime }),
-    }),
+    ...(postFormatOf(kind).hasArchive && archiveFields(post, reader)),
     commentCount: commentCount(db, postRef(post)),
-    ...fields?.(post),
+    ...description.fields?.(post),
   } as Omit<PostRecord, 'roles' | 'attachementPoolID'>
 }
 
+const recipientRecord = ({ userID, groupID }: RecipientRow) =>
+  groupID === null
+    ? { recipientType: 'user' as const, recipientID: userID! }
+    : { recipientType: 'group' as const, recipientID: groupID }
+
+/** Returns whether a post is in the reader's archive, and the settings that make it end automatically. */
+function archiveFields(post: PostRow, reader: ReaderRow | undefined) {
+  const { endTime } = post
+  const { deactivate, deactivateActivity, deactivateTime } = optionsOf(post)
+  const hasEnded = endTime !== null && endTime <= unixNow()
+  return {
+    hasArchived: hasEnded || !!reader?.hasArchived,
+    hasEnded: hasEnded ? true : undefined,
+    deactivate: deactivate ?? '',
+    deactivateOn: deactivate === 'datetime' ? endTime : undefined,
+    deactivateActivity: deactivateActivity || undefined,
+    deactivateTime: deactivateTime || undefined,
+  }
+}
+
 /** Reduces the times of reading to days: nobody needs to know when colleagues come and go. */
-const withReadDays = (people: Participant[], readerID: number) =>
-  people.map(one =>
-    one.userID === readerID ? one : { ...one, firstReadTime: one.firstReadTime - (one.firstReadTime % secondsPerDay) },
-  )
+const withReadDays = (participants: Participant[], readerID: number): Participant[] =>
+  participants.map(participant => {
+    if (participant.userID === readerID) return participant
+    const { firstReadTime } = participant
+    return { ...participant, firstReadTime: firstReadTime - (firstReadTime % secondsPerDay) }
+  })
 
 /**
  * Returns a post with all that its page and its form show. Only users who manage the post see the exact times when
@@ -81,20 +89,21 @@ export function postRecord(
   description: PostDescription,
   post: PostRow,
   readerID: number,
-  isManager = true,
+  { isManager }: { isManager: boolean },
 ): PostRecord {
   const recipients = recipientsOf(db, post)
-  const people = entryRoles(db, { ...postRef(post), createrID: post.createrID }, recipients)
-  const roles = isManager ? people : withReadDays(people, readerID)
-  const { attachementPoolID, attachementPool, attachements } = poolsOf(db, postRef(post)).get('') ?? noFiles
+  const participants = entryRoles(db, { ...postRef(post), createrID: post.createrID }, recipients)
+  const shownParticipants = isManager ? participants : withReadDays(participants, readerID)
+  const hasRead = ({ roles, firstReadTime }: Participant) => firstReadTime > 0 && roles.includes('recipient')
+  const { attachementPoolID, attachementPool, attachements: files } = poolsOf(db, postRef(post)).get('') ?? noFiles
   return {
     ...commonFields(db, description, post, readerID),
     ...description.details?.(db, post, readerID),
     attachementPoolID,
-    ...(attachementPool && { attachementPool }),
-    ...listFields(post, attachements, roles),
-    roles: roles.map(description.role),
-    read: roles.filter(({ roles, firstReadTime }) => firstReadTime && roles.includes('recipient')).length,
+    attachementPool,
+    ...listFields(post, files, participants),
+    roles: shownParticipants.map(description.role),
+    read: participants.filter(hasRead).length,
     recipientCount: recipients.length,
   }
 }
@@ -104,19 +113,22 @@ const maxExcerptLength = 200
 /**
  * Returns the first picture in the text, or the first picture at all if there is no text. Lists show no other files.
  */
-const firstPicture = (text: string, files: AttachmentRecord[]) => {
-  if (!hasContent(text)) return files.filter(({ role, hidden }) => role === 'image' && !hidden).slice(0, 1)
-  const [, name] = new RegExp(`${fileFolder}([\\w.]+)`).exec(text) ?? []
-  return files.filter(({ fileName }) => name && fileName === fileFolder + name)
+function picturesInList(text: string, files: AttachmentRecord[]): AttachmentRecord[] {
+  if (!hasContent(text)) {
+    const pictures = files.filter(({ role, hidden }) => role === 'image' && !hidden)
+    return pictures.slice(0, 1)
+  }
+  const [pathInText] = new RegExp(`${fileFolder}[\\w.]+`).exec(text) ?? []
+  return pathInText ? files.filter(({ fileName }) => fileName === pathInText) : []
 }
 
 /**
  * Returns the fields that lists show. Records of single posts have them, too, because the app updates its lists with
  * these records.
  */
-const listFields = ({ text }: PostRow, files: AttachmentRecord[], roles: Participant[]) => ({
-  attachements: firstPicture(text, files),
-  likeCount: roles.filter(({ roles }) => roles.includes('liker')).length,
+const listFields = ({ text }: PostRow, files: AttachmentRecord[], participants: Participant[]) => ({
+  attachements: picturesInList(text, files),
+  likeCount: participants.filter(({ roles }) => roles.includes('liker')).length,
 })
 
 /**
@@ -126,17 +138,18 @@ const listFields = ({ text }: PostRow, files: AttachmentRecord[], roles: Partici
 export const listRecords = (db: Database, description: PostDescription, posts: PostRow[], readerID: number) =>
   posts.map((post): PostRecord => {
     const entryRef = postRef(post)
-    const { attachementPoolID, attachements } = poolsOf(db, entryRef).get('') ?? noFiles
-    const roles = listRoles(db, { ...entryRef, createrID: post.createrID }, readerID)
-    const isOwn = post.createrID === readerID
-    const recipients = isOwn ? recipientsOf(db, post) : []
+    const { attachementPoolID, attachements: files } = poolsOf(db, entryRef).get('') ?? noFiles
+    const participants = listRoles(db, { ...entryRef, createrID: post.createrID }, readerID)
+    // Lists show only the author how many recipients have read a post.
+    const recipients = post.createrID === readerID ? recipientsOf(db, post) : undefined
     return {
       ...commonFields(db, description, post, readerID),
       text: beginning(post.text, maxExcerptLength),
       attachementPoolID,
-      ...listFields(post, attachements, roles),
-      roles: withReadDays(roles, readerID).map(description.role),
-      ...(isOwn && { recipientCount: recipients.length, read: readCount(db, post, recipients) }),
+      ...listFields(post, files, participants),
+      roles: withReadDays(participants, readerID).map(description.role),
+      recipientCount: recipients?.length,
+      read: recipients && readCount(db, post, recipients),
     }
   })
 

@@ -1,6 +1,13 @@
-import { hasValue, type Id } from '../../api/common.ts'
+import { hasValue, type Flag, type Id } from '../../api/common.ts'
 import { areaInfo } from '../../api/org/entryTypes.ts'
-import { postRules, postFormatOf, type SavePostAnswer, type SavePostRequest } from '../../api/posts/posts.ts'
+
+import {
+  postRules,
+  postFormatOf,
+  type PostKind,
+  type SavePostAnswer,
+  type SavePostRequest,
+} from '../../api/posts/posts.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { timezoneOf } from '../core/org/people.ts'
@@ -30,175 +37,264 @@ import { optionsOf, postHead, postInList, postRow, recipientRows, type PostRow }
 import { notifyNewRecipients, recordPostActivity } from './notify.ts'
 
 type Body = { Body: SavePostRequest }
-
-type RecipientFields = Pick<SavePostRequest, 'recipients' | 'groupRecipients' | 'groupsAllowed'>
-
-function writeRecipients(db: Database, postID: number, quorlID: number, request: RecipientFields) {
-  const { recipients: user, groupRecipients: group, groupsAllowed } = request
-  db.run('DELETE FROM postRecipients WHERE postID = ?', postID)
-  insertForRecipients(db, 'postRecipients', { postID }, quorlID, { user, group })
-  insertForRecipients(db, 'postRecipients', { postID, isReader: 1 }, quorlID, { group: groupsAllowed })
-}
+type SaveRequest = FastifyRequest<Body>
 
 /** Routes for creating and changing posts of one kind. */
 export function postSaveRoutes(app: FastifyInstance, description: PostDescription) {
-  const { db } = app
   const { kind } = description
-  const { needsText, needsRecipients, defaultAudience } = postRules[kind]
   const { path, savesByID } = postFormatOf(kind)
-  const { rights, lock } = areaInfo(kind)
-  const module = rights[0]!
-
-  const filesOf = (ID: number) => (poolsOf(db, { kind, ID, dayID: 0 }).get('') ?? noFiles).attachements
-
-  /**
-   * Returns everything that users can change in a post except for its text. Compared before and after saving, it shows
-   * whether anything has changed.
-   */
-  const contentSnapshot = (ID: number) =>
-    JSON.stringify([{ ...postHead(db, ID), lastAction: 0 }, recipientRows(db, ID), filesOf(ID).map(file => file.ID)])
-
-  /**
-   * Creates or changes a post. `onlyCorrects`: users who may not publish can only change the title, text and files of a
-   * published post.
-   */
-  function save(request: FastifyRequest<Body>, previous?: PostRow, onlyCorrects = false): SavePostAnswer {
-    const { body } = request
-    const { userID } = sessionOf(request)
-    const quorlID = previous?.quorlID ?? Number(body.quorlID)
-    const session = body.ticket ? requireSavedSession(db, body.ticket, userID) : undefined
-    // Without an upload session the files are unchanged.
-    const files = session ? sessionFiles(db, session) : previous ? filesOf(previous.ID) : []
-    const hasFiles = !needsText && files.some(file => !hasValue(file.hidden))
-    const fields = invalidFields(body, hasFiles)
-    if (fields.length) return { success: false, error: 'validationFailure', dataValidation: { fields } }
-
-    const now = unixNow()
-    const createTime = publishTime(request, quorlID, previous, now)
-    const { options, endTime } = endOf(body, timezoneOf(db, userID), createTime, previous)
-    // A post that others can read can't become a draft.
-    const isTemplate = previous ? !!previous.isTemplate : body.type === 'TEMPLATE'
-    const isSilent = isTemplate || hasValue(body.silent)
-    const notifyChange = hasValue(body.tellsChange) && !onlyCorrects
-    const notifyLater = createTime > now && !isSilent && !previous?.isTold
-    const row: Omit<PostRow, 'ID'> = {
-      kind,
-      quorlID,
-      title: body.title.trim(),
-      text: cleanHtml(body.text),
-      readPublic: audienceOf(request, quorlID, previous),
-      recipientEdit: hasValue(body.recipientEdit) ? 1 : 0,
-      tags: body.tags ?? '',
-      isTemplate: isTemplate ? 1 : 0,
-      isDraft: isTemplate && hasValue(body.isDraft) ? 1 : 0,
-      templateID: Number(body.templateID) || null,
-      createrID: previous?.createrID ?? userID,
-      createTime,
-      lastAction: isTemplate ? now : Math.max(now, createTime),
-      isTold: notifyLater ? 0 : 1,
-      endTime,
-      options: JSON.stringify({
-        ...(previous && optionsOf(previous)),
-        ...options,
-        ...categoryOf(body, quorlID),
-      }),
-    }
-
-    return db.transaction(() => {
-      if (previous) recordEdit(request, { kind, ID: previous.ID })
-      const before = previous && contentSnapshot(previous.ID)
-      // New recipients are notified separately, unless the post is saved silently. If it wasn't published before, all
-      // recipients are notified anyway.
-      const wasPublished = previous?.isTold && previous.createTime <= now
-      const previousRecipients = wasPublished && !isSilent ? recipientsOf(db, previous) : undefined
-      const ID = previous?.ID ?? db.insert('posts', row)
-      const { title, text, lastAction } = row
-      if (previous) db.update('posts', ID, onlyCorrects ? { title, text, lastAction } : row)
-      // A post for everybody has no recipients, unless its kind always needs some.
-      const recipients = body.public === 2 && !needsRecipients ? { groupsAllowed: body.groupsAllowed } : body
-      if (!onlyCorrects) writeRecipients(db, ID, quorlID, recipients)
-      // Load the post with only the beginning of its text: loading a very long text twice more would take time.
-      const post = postInList(db, ID)!
-      const entry = postEntry(db, post)
-      applyUploads(db, { ticket: body.ticket, userID, isHidden: isTemplate }, entry)
-      if (!previous) markEntryRead(db, entry, userID)
-      if (!previous && !isTemplate) recordTemplateUse(db, userID, row.templateID ?? 0)
-      // Saving without changes doesn't count as activity, unless the user wants to notify others of the previous
-      // change.
-      const isUnchanged = !notifyChange && previous?.text === row.text && contentSnapshot(ID) === before
-      if (isUnchanged) db.update('posts', ID, { lastAction: previous!.lastAction })
-      if (!isTemplate && !notifyLater && !isUnchanged) {
-        if (previous?.isTold) recordPostActivity(db, post, userID, 'edit', !notifyChange)
-        else recordPostActivity(db, post, userID, 'create', isSilent)
-      }
-      if (previousRecipients) notifyNewRecipients(db, post, userID, previousRecipients)
-      // Return the post as lists show it, so that the app can update them. The app loads the whole text when the post
-      // is opened.
-      const [saved] = listRecords(db, description, [postInList(db, ID)!], userID)
-      endDraft(request, !previous)
-      return { success: true, [kind]: saved, attachements: filesOf(ID), editVersion: editVersion(db, { kind, ID }) }
-    })
-  }
-
-  /**
-   * Returns the selected category of an idea. Drafts need none. If the form couldn't load the categories, the previous
-   * one stays.
-   */
-  function categoryOf({ chosenCategoryName: name, type }: SavePostRequest, quorlID: number) {
-    if (!name && type !== 'TEMPLATE') return {}
-    const categoryID = name ? ideaCategoryNamed(db, quorlID, name) : undefined
-    if (!categoryID && type !== 'TEMPLATE') throw new HttpError(400, 'This category does not exist any more')
-    return { categoryID }
-  }
-
-  /** Only users with the right "prepare" can schedule a post for later. */
-  function publishTime(request: FastifyRequest<Body>, quorlID: number, previous: PostRow | undefined, now: number) {
-    const { publishTime, publishDate } = request.body
-    const { userID } = sessionOf(request)
-    const isLater = publishTime === 'datetime' && hasRight(db, userID, quorlID, module, 'prepare')
-    const selectedTime = isLater ? parseTime(publishDate, timezoneOf(db, userID)) : undefined
-    return selectedTime ?? (publishTime === 'now' ? now : (previous?.createTime ?? now))
-  }
-
-  /** Users without the right "private" can't restrict who reads a post. */
-  function audienceOf(request: FastifyRequest<Body>, quorlID: number, previous?: PostRow): 0 | 1 | 2 {
-    const audience = request.body.public
-    if (audience === 2 || audience === previous?.readPublic) return audience
-    const mayChoose = hasRight(db, sessionOf(request).userID, quorlID, module, 'private')
-    return mayChoose ? (Math.max(0, audience) as 0 | 1) : defaultAudience
-  }
-
-  function requirePeople({ body }: FastifyRequest<Body>, quorlID: number, isNew = false) {
-    if ((body.public === 2 && !needsRecipients) || body.type === 'TEMPLATE') return
-    const recipients = recipientsInQuorl(db, quorlID, { user: body.recipients, group: body.groupRecipients })
-    if (!recipients.user.length && !recipients.group.length) throw new HttpError(400, 'Please choose who may read this')
-    // Drafts and templates may still name users who have left, and groups without members.
-    if (isNew && !usersIn(db, quorlID, recipients, lock!).length) {
-      throw new HttpError(400, 'All recipient accounts are deactivated. Please select different recipients.')
-    }
-  }
-
-  const create = (request: FastifyRequest<Body>) => {
-    requirePeople(request, requireWriter(request, kind), true)
-    return save(request)
-  }
-
-  const change = (request: FastifyRequest<Body>, ID: Id) => {
-    const entry = requireEntry(request, { kind, ID: Number(ID), dayID: 0 })
-    const { edit, close } = entry.rights(sessionOf(request).userID)
-    if (!edit) throw new HttpError(403, 'You are not allowed to do this.')
-    if (close) requirePeople(request, entry.quorlID)
-    return save(request, postRow(db, entry.ID)!, !close)
-  }
-
   const options = { bodyLimit: 2 * maxTextLength, schema: { body: postForm } }
+
   if (savesByID) {
     app.post<Body>(`/${path}/save`, options, request => {
       const ID = (request.body as unknown as Record<string, Id | null>)[`${kind}ID`]
-      return ID ? change(request, ID) : create(request)
+      return ID ? changePost(request, description, ID) : createPost(request, description)
     })
     return
   }
-  app.post<Body>(`/${path}/create`, options, create)
-  app.post<Body & { Params: { ID: Id } }>(`/${path}/change/:ID`, options, request => change(request, request.params.ID))
+  app.post<Body>(`/${path}/create`, options, request => createPost(request, description))
+  app.post<Body & { Params: { ID: Id } }>(`/${path}/change/:ID`, options, request =>
+    changePost(request, description, request.params.ID),
+  )
 }
+
+function createPost(request: SaveRequest, description: PostDescription): SavePostAnswer {
+  const { body, server } = request
+  const { db } = server
+  const { kind } = description
+  const { userID } = sessionOf(request)
+  const quorlID = requireWriter(request, kind)
+  requireRecipients(request, kind, quorlID, { mustBeActive: true })
+  const files = body.ticket ? uploadedFiles(request, body.ticket) : []
+  const fields = findInvalidFields(body, kind, files)
+  if (fields.length) return { success: false, error: 'validationFailure', dataValidation: { fields } }
+
+  const row = rowToSave(request, kind, quorlID)
+  return db.transaction(() => {
+    const ID = db.insert('posts', row)
+    writeRecipients(db, kind, ID, quorlID, body)
+    const post = postInList(db, ID)!
+    const entry = postEntry(db, post)
+    applyUploads(db, { ticket: body.ticket, userID, isHidden: !!row.isTemplate }, entry)
+    markEntryRead(db, entry, userID)
+    if (!row.isTemplate) {
+      recordTemplateUse(db, userID, row.templateID ?? 0)
+      // If `isTold` is 0, the post is scheduled for later, and `notifyPublished` notifies its recipients then.
+      if (row.isTold) recordPostActivity(db, post, userID, 'create', { isSilent: hasValue(body.silent) })
+    }
+    return finishSaving(request, description, ID, { isNew: true })
+  })
+}
+
+function changePost(request: SaveRequest, description: PostDescription, postID: Id): SavePostAnswer {
+  const { body, server } = request
+  const { db } = server
+  const { kind } = description
+  const entry = requireEntry(request, { kind, ID: Number(postID), dayID: 0 })
+  const { ID, quorlID } = entry
+  const { edit: mayEdit, close: mayPublish } = entry.rights(sessionOf(request).userID)
+  if (!mayEdit) throw new HttpError(403, 'You are not allowed to do this.')
+  if (mayPublish) requireRecipients(request, kind, quorlID)
+  const previous = postRow(db, ID)!
+  // Without an upload session the files are unchanged.
+  const files = body.ticket ? uploadedFiles(request, body.ticket) : filesOf(db, previous)
+  const fields = findInvalidFields(body, kind, files)
+  if (fields.length) return { success: false, error: 'validationFailure', dataValidation: { fields } }
+
+  const row = rowToSave(request, kind, quorlID, previous)
+  return db.transaction(() => {
+    updatePost(request, previous, row, { mayPublish })
+    return finishSaving(request, description, ID, { isNew: false })
+  })
+}
+
+/** Stores a changed post, and notifies its readers of what is new to them. Call this inside a transaction. */
+function updatePost(
+  request: SaveRequest,
+  previous: PostRow,
+  row: Omit<PostRow, 'ID'>,
+  { mayPublish }: { mayPublish: boolean },
+) {
+  const { body, server } = request
+  const { db } = server
+  const { userID } = sessionOf(request)
+  const { ID, kind, quorlID } = previous
+  const isSilent = !!row.isTemplate || hasValue(body.silent)
+  const notifiesOfChange = mayPublish && hasValue(body.tellsChange)
+  recordEdit(request, { kind, ID })
+  const previousSnapshot = contentSnapshot(db, previous)
+  // New recipients are notified separately, unless the post is saved silently. If it wasn't published before, all
+  // recipients are notified anyway.
+  const wasPublished = previous.isTold && previous.createTime <= unixNow()
+  const previousRecipients = wasPublished && !isSilent ? recipientsOf(db, previous) : undefined
+
+  if (mayPublish) {
+    db.update('posts', ID, row)
+    writeRecipients(db, kind, ID, quorlID, body)
+  } else {
+    // Users who may not publish can only correct the title, text and files of a published post.
+    const { title, text, lastAction } = row
+    db.update('posts', ID, { title, text, lastAction })
+  }
+  // Load the post with only the beginning of its text: loading a very long text twice more would take time.
+  const post = postInList(db, ID)!
+  applyUploads(db, { ticket: body.ticket, userID, isHidden: !!row.isTemplate }, postEntry(db, post))
+
+  const hasSameContent = previous.text === row.text && contentSnapshot(db, previous) === previousSnapshot
+  if (hasSameContent && !notifiesOfChange) {
+    // Saving without changes doesn't count as activity, unless the user wants to notify others of the previous change.
+    db.update('posts', ID, { lastAction: previous.lastAction })
+  } else if (!row.isTemplate && row.isTold) {
+    if (previous.isTold) recordPostActivity(db, post, userID, 'edit', { isSilent: !notifiesOfChange })
+    else recordPostActivity(db, post, userID, 'create', { isSilent })
+  }
+  if (previousRecipients) notifyNewRecipients(db, post, userID, previousRecipients)
+}
+
+/** Deletes the draft of a saved post, and returns the response. */
+function finishSaving(
+  request: SaveRequest,
+  description: PostDescription,
+  ID: number,
+  { isNew }: { isNew: boolean },
+): SavePostAnswer {
+  const { db } = request.server
+  const { kind } = description
+  // Return the post as lists show it, so that the app can update them. The app loads the whole text when the post is
+  // opened.
+  const [savedPost] = listRecords(db, description, [postInList(db, ID)!], sessionOf(request).userID)
+  endDraft(request, isNew)
+  return {
+    success: true,
+    [kind]: savedPost,
+    attachements: filesOf(db, { kind, ID }),
+    editVersion: editVersion(db, { kind, ID }),
+  }
+}
+
+/** Throws if a post that isn't for everybody names no recipients. Templates and drafts need none. */
+function requireRecipients(
+  { body, server: { db } }: SaveRequest,
+  kind: PostKind,
+  quorlID: number,
+  { mustBeActive = false } = {},
+) {
+  if (isForEverybody(body, kind) || body.type === 'TEMPLATE') return
+  const recipients = recipientsInQuorl(db, quorlID, { user: body.recipients, group: body.groupRecipients })
+  if (!recipients.user.length && !recipients.group.length) throw new HttpError(400, 'Please choose who may read this')
+  // A new post may come from a draft or template that still names users who have left, and groups without members.
+  if (mustBeActive && !usersIn(db, quorlID, recipients, areaInfo(kind).lock!).length) {
+    throw new HttpError(400, 'All recipient accounts are deactivated. Please select different recipients.')
+  }
+}
+
+/** Whether a post has no recipients, since everybody may read it. Some kinds always need recipients. */
+const isForEverybody = ({ public: audience }: SavePostRequest, kind: PostKind) =>
+  audience === 2 && !postRules[kind].needsRecipients
+
+function uploadedFiles(request: SaveRequest, ticket: string) {
+  const { db } = request.server
+  const session = requireSavedSession(db, ticket, sessionOf(request).userID)
+  return sessionFiles(db, session)
+}
+
+const filesOf = (db: Database, { kind, ID }: Pick<PostRow, 'kind' | 'ID'>) =>
+  (poolsOf(db, { kind, ID, dayID: 0 }).get('') ?? noFiles).attachements
+
+/** Returns the invalid fields of the form. `files` are those that the post has after saving. */
+function findInvalidFields(body: SavePostRequest, kind: PostKind, files: { hidden?: Flag }[]) {
+  const isTextOptional = !postRules[kind].needsText && files.some(({ hidden }) => !hasValue(hidden))
+  return invalidFields(body, isTextOptional)
+}
+
+/** Returns the row of a post as the user wants to save it. `previous` is undefined for a new post. */
+function rowToSave(request: SaveRequest, kind: PostKind, quorlID: number, previous?: PostRow): Omit<PostRow, 'ID'> {
+  const { body, server } = request
+  const { db } = server
+  const { userID } = sessionOf(request)
+  const now = unixNow()
+  const createTime = publishTimeOf(request, kind, quorlID, now, previous)
+  const { options, endTime } = endOf(body, timezoneOf(db, userID), createTime, previous)
+  // A post that others can read can't become a draft.
+  const isTemplate = previous ? !!previous.isTemplate : body.type === 'TEMPLATE'
+  const isSilent = isTemplate || hasValue(body.silent)
+  const notifiesLater = createTime > now && !isSilent && !previous?.isTold
+  const previousOptions = previous && optionsOf(previous)
+  return {
+    kind,
+    quorlID,
+    title: body.title.trim(),
+    text: cleanHtml(body.text),
+    readPublic: audienceOf(request, kind, quorlID, previous),
+    recipientEdit: hasValue(body.recipientEdit) ? 1 : 0,
+    tags: body.tags ?? '',
+    isTemplate: isTemplate ? 1 : 0,
+    isDraft: isTemplate && hasValue(body.isDraft) ? 1 : 0,
+    templateID: Number(body.templateID) || null,
+    createrID: previous?.createrID ?? userID,
+    createTime,
+    lastAction: isTemplate ? now : Math.max(now, createTime),
+    isTold: notifiesLater ? 0 : 1,
+    endTime,
+    options: JSON.stringify({
+      ...previousOptions,
+      ...options,
+      categoryID: categoryOf(db, body, quorlID, previousOptions?.categoryID),
+    }),
+  }
+}
+
+/** Returns the ID of the selected category. Only ideas have one. */
+function categoryOf(db: Database, body: SavePostRequest, quorlID: number, previousID: unknown): unknown {
+  const { chosenCategoryName: name, type } = body
+  const isTemplate = type === 'TEMPLATE'
+  // Templates and drafts need no category. Other forms send none if they couldn't load the categories.
+  if (!name) return isTemplate ? undefined : previousID
+  const categoryID = ideaCategoryNamed(db, quorlID, name)
+  if (!categoryID && !isTemplate) throw new HttpError(400, 'This category does not exist any more')
+  return categoryID
+}
+
+/** Returns when a post is published. Only users with the right "prepare" can schedule it for later. */
+function publishTimeOf(request: SaveRequest, kind: PostKind, quorlID: number, now: number, previous?: PostRow): number {
+  const { db } = request.server
+  const { userID } = sessionOf(request)
+  const { publishTime, publishDate } = request.body
+  if (publishTime === 'now') return now
+  const previousTime = previous?.createTime ?? now
+  const isScheduled = publishTime === 'datetime' && hasRight(db, userID, quorlID, rightsModuleOf(kind), 'prepare')
+  if (!isScheduled) return previousTime
+  return parseTime(publishDate, timezoneOf(db, userID)) ?? previousTime
+}
+
+/** Returns who may read a post. Users without the right "private" can't restrict that. */
+function audienceOf(request: SaveRequest, kind: PostKind, quorlID: number, previous?: PostRow): PostRow['readPublic'] {
+  const audience = request.body.public
+  if (audience === 2 || audience === previous?.readPublic) return audience
+  const { userID } = sessionOf(request)
+  const mayRestrict = hasRight(request.server.db, userID, quorlID, rightsModuleOf(kind), 'private')
+  if (!mayRestrict) return postRules[kind].defaultAudience
+  return audience === 1 ? 1 : 0
+}
+
+const rightsModuleOf = (kind: PostKind) => areaInfo(kind).rights[0]!
+
+function writeRecipients(db: Database, kind: PostKind, postID: number, quorlID: number, body: SavePostRequest) {
+  db.run('DELETE FROM postRecipients WHERE postID = ?', postID)
+  if (!isForEverybody(body, kind)) {
+    const recipients = { user: body.recipients, group: body.groupRecipients }
+    insertForRecipients(db, 'postRecipients', { postID }, quorlID, recipients)
+  }
+  insertForRecipients(db, 'postRecipients', { postID, isReader: 1 }, quorlID, { group: body.groupsAllowed })
+}
+
+/**
+ * Returns everything that users can change in a post except for its text. Compared before and after saving, it shows
+ * whether anything has changed.
+ */
+const contentSnapshot = (db: Database, post: Pick<PostRow, 'kind' | 'ID'>) =>
+  JSON.stringify([
+    { ...postHead(db, post.ID), lastAction: 0 },
+    recipientRows(db, post.ID),
+    filesOf(db, post).map(file => file.ID),
+  ])

@@ -36,16 +36,17 @@ export function savePoll(
     const pollID = previous?.ID ?? db.insert('polls', { ...rules, postID, createrID: userID, createTime: unixNow() })
     recordEdit(request, pollRef({ ID: pollID }))
     if (previous) {
-      const deletesVotes =
+      const deletesAllVotes =
         hasValue(body.deleteReplies) ||
         invalidatesVotes(votingRules(previous), votingRules(rules)) ||
         revealsVotes(db, previous, answers)
-      if (body.keepVotes) requireVotesKept(db, pollID, deletesVotes, answers)
+      if (body.keepVotes) requireVotesKept(db, pollID, deletesAllVotes, answers)
       db.update('polls', pollID, rules)
-      if (deletesVotes) db.run('DELETE FROM pollVotes WHERE pollID = ?', pollID)
+      if (deletesAllVotes) db.run('DELETE FROM pollVotes WHERE pollID = ?', pollID)
     }
     writeAnswers(db, pollID, answers)
-    if (rules.isForChosen && !keepsAudience(body, previous)) writeRecipients(db, pollID, quorlID, body)
+    const hasSameRecipients = previous && keepsAudience(body)
+    if (rules.isForChosen && !hasSameRecipients) writeRecipients(db, pollID, quorlID, body)
   })
 }
 
@@ -54,20 +55,24 @@ interface Answers {
   added: string[]
 }
 
+/** Returns the answers to store. `stillAnswers` are the texts of existing answers by their ID, `answers` the new ones. */
 function readAnswers(db: Database, { stillAnswers = {}, answers }: SavePollRequest, previous?: PollRow): Answers {
-  const known = previous ? answersOf(db, previous).map(({ ID }) => ID) : []
-  const keptAnswers = Object.entries(stillAnswers).flatMap(([ID, answer]) => {
+  const existingIDs = previous ? answersOf(db, previous).map(({ ID }) => ID) : []
+  const kept: Answers['kept'] = []
+  const added: Answers['added'] = []
+  for (const [key, answer] of Object.entries(stillAnswers)) {
+    const ID = Number(key)
     const text = answer.trim()
-    return text ? { ID: Number(ID), text } : []
-  })
-  return {
-    kept: keptAnswers.filter(({ ID }) => known.includes(ID)),
-    // If another user has meanwhile removed an answer that this form keeps, add it again.
-    added: [
-      ...keptAnswers.filter(({ ID }) => !known.includes(ID)).map(({ text }) => text),
-      ...answers.map(answer => answer.trim()).filter(Boolean),
-    ],
+    if (!text) continue
+    if (existingIDs.includes(ID)) kept.push({ ID, text })
+    // Another user has meanwhile removed this answer, so add it again.
+    else added.push(text)
   }
+  for (const answer of answers) {
+    const text = answer.trim()
+    if (text) added.push(text)
+  }
+  return { kept, added }
 }
 
 /**
@@ -76,28 +81,35 @@ function readAnswers(db: Database, { stillAnswers = {}, answers }: SavePollReque
  * would reveal whether it had votes.
  */
 function revealsVotes(db: Database, previous: PollRow, { kept }: Answers): boolean {
+  if (!previous.isAnonymous) return false
   const votes = votesOf(db, previous.ID)
   const answeredCount = new Set(votes.map(({ userID }) => userID)).size
-  const isSecret = hidesResults({ anonymous: true, answeredCount })
-  const answersAtStake = isSecret ? answersOf(db, previous).map(({ ID }) => ID) : votes.map(({ answerID }) => answerID)
-  return !!previous.isAnonymous && !answersAtStake.every(answerID => kept.some(({ ID }) => ID === answerID))
+  const areResultsHidden = hidesResults({ anonymous: true, answeredCount })
+  const revealingAnswers = areResultsHidden
+    ? answersOf(db, previous).map(({ ID }) => ID)
+    : votes.map(({ answerID }) => answerID)
+  const keptIDs = new Set(kept.map(({ ID }) => ID))
+  return revealingAnswers.some(answerID => !keptIDs.has(answerID))
 }
 
-const keepsAudience = ({ recipientChoice }: SavePollRequest, previous?: PollRow) =>
-  previous && recipientChoice === pollAudience.unchanged
+const keepsAudience = ({ recipientChoice }: SavePollRequest) => recipientChoice === pollAudience.unchanged
 
+/** Returns the columns of a poll as the user wants to save them. */
 function readRules(db: Database, userID: number, body: SavePollRequest, previous?: PollRow) {
-  const reminder = hasValue(body.reminder) ? (parseTime(body.reminderDate, timezoneOf(db, userID)) ?? null) : null
-  const isForChosen = body.recipientChoice === pollAudience.chosen ? 1 : 0
+  const hasReminder = hasValue(body.reminder)
+  const reminder = hasReminder ? (parseTime(body.reminderDate, timezoneOf(db, userID)) ?? null) : null
+  let isForChosen: 0 | 1 = body.recipientChoice === pollAudience.chosen ? 1 : 0
+  if (previous && keepsAudience(body)) isForChosen = previous.isForChosen
   return {
     title: body.title.trim(),
     text: cleanHtml(body.text ?? ''),
+    // The maximum number of answers that a user can select, or 0 for any number.
     choice: hasValue(body.choice) ? 1 : (body.multipleChoice ?? 0),
     isAnonymous: (hasValue(body.anonymous) ? 1 : 0) as 0 | 1,
     deadline: body.deadline || null,
     reminder,
     isReminded: previous?.reminder === reminder ? previous.isReminded : 0,
-    isForChosen: keepsAudience(body, previous) ? previous!.isForChosen : isForChosen,
+    isForChosen,
   }
 }
 
@@ -107,11 +119,12 @@ const votingRules = ({ choice, isAnonymous }: Pick<PollRow, 'choice' | 'isAnonym
 })
 
 /** Throws if the change would delete votes that the user doesn't know about. */
-function requireVotesKept(db: Database, pollID: number, deletesVotes: boolean, { kept }: Answers) {
-  const stays = ({ answerID }: { answerID: number }) => !deletesVotes && kept.some(({ ID }) => ID === answerID)
-  if (votesOf(db, pollID).every(stays)) return
-  const lostVotes: VotesAtStake = { votes: deletesVotes ? 'all' : 'removed' }
-  throw new HttpError(409, 'The answers have changed. Please look at them once more.', lostVotes)
+function requireVotesKept(db: Database, pollID: number, deletesAllVotes: boolean, { kept }: Answers) {
+  const keptIDs = kept.map(({ ID }) => ID)
+  const lostVotes = votesOf(db, pollID).filter(({ answerID }) => deletesAllVotes || !keptIDs.includes(answerID))
+  if (!lostVotes.length) return
+  const votesAtStake: VotesAtStake = { votes: deletesAllVotes ? 'all' : 'removed' }
+  throw new HttpError(409, 'The answers have changed. Please look at them once more.', votesAtStake)
 }
 
 function writeAnswers(db: Database, pollID: number, { kept, added }: Answers) {

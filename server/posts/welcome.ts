@@ -15,7 +15,8 @@ import { recordPostActivity } from './notify.ts'
 /** Returns the content of the hotel's welcome template, which is stored as a hidden handover. */
 function welcomeContent(db: Database, quorlID: number): (PostRow & { templateID: number }) | undefined {
   const template = welcomeTemplate(db, quorlID)
-  const content = template && postRow(db, template.entryID)
+  if (!template) return undefined
+  const content = postRow(db, template.entryID)
   return content && { ...content, templateID: template.ID }
 }
 
@@ -26,15 +27,20 @@ function placeholderValues(db: Database, userID: number): Record<string, string>
     userID,
   )!
   const { t } = textsFor(db, userID)
-  const addresses = new Map([
-    ['female', t('Mrs.', 'user')],
-    ['male', t('Mr.', 'user')],
-  ])
-  return { '[Mr./Mrs.]': addresses.get(pronoun) ?? '', '[first_name]': givenName, '[last_name]': surName }
+  let formOfAddress = ''
+  if (pronoun === 'female') formOfAddress = t('Mrs.', 'user')
+  if (pronoun === 'male') formOfAddress = t('Mr.', 'user')
+  return { '[Mr./Mrs.]': formOfAddress, '[first_name]': givenName, '[last_name]': surName }
 }
 
-const fillPlaceholders = (text: string, values: Record<string, string>) =>
-  Object.entries(values).reduce((text, [code, word]) => text.replaceAll(code, () => word), text)
+function fillPlaceholders(text: string, values: Record<string, string>): string {
+  let filledText = text
+  for (const [placeholder, value] of Object.entries(values)) {
+    // A function as the second argument keeps "$" in names from being interpreted.
+    filledText = filledText.replaceAll(placeholder, () => value)
+  }
+  return filledText
+}
 
 /**
  * Sends a new user the hotel's welcome handover, in the name of the administrator who created their account. Call this
@@ -42,16 +48,19 @@ const fillPlaceholders = (text: string, values: Record<string, string>) =>
  */
 export function sendWelcome(db: Database, { userID, quorlID, adminID }: Newcomer) {
   const content = welcomeContent(db, quorlID)
-  if (!content || !quorlsWithArea(db, userID, [quorlID], areas.handover.lock).length) return
+  if (!content) return
+  const mayReadHandovers = quorlsWithArea(db, userID, [quorlID], areas.handover.lock).length > 0
+  if (!mayReadHandovers) return
+
   const { ID: contentID, title, text, ...fields } = content
   const { deactivate, deactivateTime = 0 } = optionsOf(content)
   const values = placeholderValues(db, userID)
-  const markup = Object.fromEntries(Object.entries(values).map(([code, word]) => [code, escapeHtml(word)]))
+  const valuesAsHtml = Object.fromEntries(Object.entries(values).map(([name, value]) => [name, escapeHtml(value)]))
   const now = unixNow()
   const ID = db.insert('posts', {
     ...fields,
     title: fillPlaceholders(title, values),
-    text: fillPlaceholders(text, markup),
+    text: fillPlaceholders(text, valuesAsHtml),
     isTemplate: 0,
     createrID: adminID,
     createTime: now,

@@ -38,8 +38,8 @@ export function momentEntry(db: Database, { ID, quorlID, text, createrID, create
     createTime,
     mayRead: userID => maySeeMoments(db, userID, quorlID),
     rights(userID) {
-      const edit = createrID === userID || hasRight(db, userID, quorlID, 'moment', 'edit')
-      return { comment: true, edit, close: edit }
+      const mayEdit = createrID === userID || hasRight(db, userID, quorlID, 'moment', 'edit')
+      return { comment: true, edit: mayEdit, close: mayEdit }
     },
     getParticipants: () => [createrID],
   }
