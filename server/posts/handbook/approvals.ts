@@ -20,6 +20,12 @@ export function approvalsNeeded(db: Database, article: Pick<ArticleRow, 'ID' | '
   return count && !article.isTemplate ? Math.max(1, Math.min(count, approversOf(db, article).all.length)) : 0
 }
 
+/** Makes a version the pending one. Until an article is published, this is also the version that lists show. */
+export function setPendingVersion(db: Database, article: ArticleRow, { ID, title }: Pick<VersionRow, 'ID' | 'title'>) {
+  const shownVersion = article.isPublished ? undefined : { currentID: ID, title, words: titleSortKey(title) }
+  db.update('articles', article.ID, { ...shownVersion, pendingID: ID })
+}
+
 export const nextVersion = (db: Database, articleID: number): number =>
   db.get<{ next: number }>(
     'SELECT coalesce(max(version), 0) + 1 AS next FROM articleVersions WHERE articleID = ?',
@@ -32,8 +38,8 @@ const addApproval = (db: Database, { ID }: VersionRow, userID: number) =>
 /** Records a user's approval of a version, and publishes the version once it has enough approvals. */
 export function approve(db: Database, article: ArticleRow, version: VersionRow, userID: number) {
   addApproval(db, version, userID)
-  if (approvalsOf(db, article, version).length >= approvalsNeeded(db, article))
-    publishVersion(db, article, version, userID)
+  const hasEnough = approvalsOf(db, article, version).length >= approvalsNeeded(db, article)
+  if (hasEnough) publishVersion(db, article, version, userID)
 }
 
 /**
@@ -47,6 +53,7 @@ export function recheckApproval(db: Database, article: ArticleRow) {
   if (relationTo(db, article, version.createrID).isApprover) addApproval(db, version, version.createrID)
   const approvals = approvalsOf(db, article, version)
   if (approvals.length < needed) return requestApproval(db, article, version, needed)
+  // Publish it in the name of the last approver.
   const userID = approvals.at(-1)?.reviewerID ?? version.createrID
   recordChangeBy(db, articleRef(article), userID)
   publishVersion(db, article, version, userID)
@@ -54,23 +61,20 @@ export function recheckApproval(db: Database, article: ArticleRow) {
 
 /** Publishes a version: from now on, readers see this one. */
 export function publishVersion(db: Database, article: ArticleRow, version: VersionRow, userID: number) {
-  const previous =
-    article.isPublished && article.currentID !== version.ID ? versionRow(db, article.currentID) : undefined
+  const wasPublished = article.isPublished && article.currentID !== version.ID
+  const previous = wasPublished ? versionRow(db, article.currentID) : undefined
   const now = unixNow()
-  const isMinor = version.subversion > 0
-  const number = isMinor ? version.version : (previous?.version ?? 0) + 1
+  // Version 1.1 only corrects 1.0: it needs no review, and nobody is notified of it.
+  const isCorrection = version.subversion > 0
+  const number = isCorrection ? version.version : (previous?.version ?? 0) + 1
   resolveApprovalRequests(db, article)
-  if (!isMinor) resolveReviewRequests(db, article)
+  if (!isCorrection) resolveReviewRequests(db, article)
   db.update('articleVersions', version.ID, { approval: 'approved', feedback: null, version: number, createTime: now })
   // Forget who has read the versions of an unpublished article: approvers have read pending ones, and their numbers are
   // used again for other versions.
   if (!article.isPublished) db.run('DELETE FROM versionReaders WHERE articleID = ?', article.ID)
   markAuthorsRead(db, version)
-  // Pending and declined versions get the numbers after all approved ones.
-  db.all<{ ID: number }>(
-    "SELECT ID FROM articleVersions WHERE articleID = ? AND approval != 'approved' ORDER BY version",
-    article.ID,
-  ).forEach(({ ID }, at) => db.update('articleVersions', ID, { version: number + 1 + at }))
+  renumberUnapproved(db, article, number + 1)
   db.update('articles', article.ID, {
     currentID: version.ID,
     pendingID: article.pendingID === version.ID ? null : article.pendingID,
@@ -78,21 +82,37 @@ export function publishVersion(db: Database, article: ArticleRow, version: Versi
     title: version.title,
     words: titleSortKey(version.title),
     lastChange: now,
-    ...(!isMinor && nextReview(article.reviewInterval, now)),
+    ...(!isCorrection && nextReview(article.reviewInterval, now)),
   })
-  if (previous && !isMinor && article.versionDeletionDays) {
-    db.run(
-      'UPDATE articleVersions SET deletionTime = ? WHERE articleID = ? AND version = ? AND deletionTime IS NULL',
-      now + article.versionDeletionDays * secondsPerDay,
-      article.ID,
-      previous.version,
-    )
-  }
+  if (previous && !isCorrection) scheduleDeletion(db, article, previous, now)
   if (article.isTemplate) return
-  if (isMinor) updateNotificationTexts(db, articleRef(article), null, beginning(textOf(db, version)))
+  if (isCorrection) updateNotificationTexts(db, articleRef(article), null, beginning(textOf(db, version)))
   else notifyVersion(db, articleRow(db, article.ID)!, version, userID, !previous)
 }
 
+/** Gives pending and declined versions the numbers from `firstNumber`, which come after all approved ones. */
+function renumberUnapproved(db: Database, article: ArticleRow, firstNumber: number) {
+  const versions = db.all<{ ID: number }>(
+    "SELECT ID FROM articleVersions WHERE articleID = ? AND approval != 'approved' ORDER BY version",
+    article.ID,
+  )
+  for (const [index, { ID }] of versions.entries()) {
+    db.update('articleVersions', ID, { version: firstNumber + index })
+  }
+}
+
+/** Schedules the deletion of a version that is no longer the published one, if the article's author wants that. */
+function scheduleDeletion(db: Database, article: ArticleRow, { version }: VersionRow, now: number) {
+  if (!article.versionDeletionDays) return
+  db.run(
+    'UPDATE articleVersions SET deletionTime = ? WHERE articleID = ? AND version = ? AND deletionTime IS NULL',
+    now + article.versionDeletionDays * secondsPerDay,
+    article.ID,
+    version,
+  )
+}
+
+/** Returns the columns of an article that say when it is reviewed next. `interval` is in days. */
 export const nextReview = (interval: number | null, from: number) => ({
   reviewTime: interval ? from + interval * secondsPerDay : null,
   isReviewTold: 0 as const,

@@ -5,13 +5,14 @@ import { namesOf } from '../../core/org/names.ts'
 import type { PdfPart } from '../../core/documents/pdf.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
+import type { Texts } from '../../core/texts.ts'
 import { poolsOf } from '../../entries/files/attachments.ts'
 import { picturesIn, printedFiles } from '../../entries/files/printedFiles.ts'
 import type { PdfReport } from '../../entries/reports/report.ts'
 import { categoryPath } from './categoryTree.ts'
 import { requireArticleRight } from './openArticle.ts'
 import { visibleVersions } from './records.ts'
-import { articleRef, partOf, reviewersOf, textOf, versionRow } from './rows.ts'
+import { articleRef, partOf, reviewersOf, textOf, versionRow, type VersionRow } from './rows.ts'
 import { hasNumber, versionNumber } from './versions.ts'
 
 /** The PDF of an article. Without a version number, it contains the published version. */
@@ -29,36 +30,48 @@ export const articlePdf: PdfReport<{ ID: Id; version?: VersionNumber }> = {
       ? visibleVersions(db, article, session.userID).find(hasNumber(number))
       : versionRow(db, article.currentID)
     if (!version) throw new HttpError(404, 'This no longer exists.')
-    const { title, createrID, createTime, subversion } = version
-    const shownNumber = subversion ? `${version.version}.${subversion}` : version.version
+    const { title, createrID, createTime } = version
     const approvers = reviewersOf(db, version.ID).map(({ reviewerID }) => reviewerID)
     const names = namesOf(db, { people: [createrID, ...approvers] }, texts, timezone)
-    const files = options.attachements
-      ? (poolsOf(db, articleRef(article)).get(partOf(version))?.attachements ?? [])
-      : []
+    const files = options.attachements ? poolsOf(db, articleRef(article)).get(partOf(version))?.attachements : undefined
     const html = textOf(db, version)
-    const { pictures, others } = await picturesIn(settings.dataDir, html, files)
-    const path = categoryPath(db, article.categoryID).map(({ name }) => name)
-    const details = [
-      ...(options.version ? [`${texts.t('Version', 'handbook')} ${shownNumber}`] : []),
-      names.person(createrID),
-      names.time(createTime),
-    ]
-    const approverNames = new Intl.ListFormat(texts.locale).format(approvers.map(names.person))
-    // Print the state of the version, because its number isn't unique: the number of a pending or declined version may
-    // later belong to a published one.
-    const state = {
-      approved: approverNames && texts.t('Approved by %names', 'activity', { '%names': approverNames }),
-      pending: texts.t('Waiting for approval', 'handbook'),
-      declined: texts.t('Declined', 'handbook'),
-    }[version.approval]
-    const parts: PdfPart[] = [
-      { text: title, style: 'title' },
-      ...(options.description ? [{ text: path.join(' › '), style: 'quiet' }] : []),
-      { text: [details.join(', '), state].filter(Boolean).join('\n'), style: 'quiet', margin: [0, 0, 0, 10] },
+    const { pictures, others: otherFiles } = await picturesIn(settings.dataDir, html, files ?? [])
+
+    const parts: PdfPart[] = [{ text: title, style: 'title' }]
+    if (options.description) {
+      const path = categoryPath(db, article.categoryID).map(({ name }) => name)
+      parts.push({ text: path.join(' › '), style: 'quiet' })
+    }
+    const origin = [names.person(createrID), names.time(createTime)]
+    if (options.version) origin.unshift(`${texts.t('Version', 'handbook')} ${printedNumber(version)}`)
+    const state = printedState(version, approvers.map(names.person), texts)
+    const details = [origin.join(', '), state].filter(Boolean).join('\n')
+    parts.push(
+      { text: details, style: 'quiet', margin: [0, 0, 0, 10] },
       { html, pictures },
-      ...(await printedFiles(settings.dataDir, others, options.picturesPerRow)),
-    ]
+      ...(await printedFiles(settings.dataDir, otherFiles, options.picturesPerRow)),
+    )
     return { title, parts: inBatches(parts, 200) }
   },
+}
+
+/** Returns "2.1", or "2" instead of "2.0". */
+const printedNumber = ({ version, subversion }: VersionRow) => (subversion ? `${version}.${subversion}` : `${version}`)
+
+/**
+ * Returns whether a version is approved, and by whom. It is printed because the number of a version isn't unique: that
+ * of a pending or declined version may later belong to a published one.
+ */
+function printedState({ approval }: VersionRow, approverNames: string[], { t, locale }: Texts): string {
+  switch (approval) {
+    case 'pending':
+      return t('Waiting for approval', 'handbook')
+    case 'declined':
+      return t('Declined', 'handbook')
+    case 'approved': {
+      if (!approverNames.length) return ''
+      const names = new Intl.ListFormat(locale).format(approverNames)
+      return t('Approved by %names', 'activity', { '%names': names })
+    }
+  }
 }

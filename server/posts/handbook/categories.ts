@@ -16,16 +16,39 @@ const people = { ...objectSchema({}, { user: IDs, group: IDs, groups: IDs }), nu
 const name = stringSchema(200, 1)
 
 /** Returns the users and groups that a category names for a permission, or null if it inherits the permission. */
-const permissionOf = (people?: (RecipientsJson & { groups?: Id[] }) | null): RecipientsJson | null =>
-  people ? { user: people.user ?? [], group: people.group ?? people.groups ?? [] } : null
+function permissionOf(people?: (RecipientsJson & { groups?: Id[] }) | null): RecipientsJson | null {
+  if (!people) return null
+  return { user: people.user ?? [], group: people.group ?? people.groups ?? [] }
+}
 
-const ownRules = (body: ChangeCategoryRequest): Partial<HandbookCategory> => ({
+/** Returns who approves articles in a category, and how many approvals they need. */
+function approvalRuleIn(body: ChangeCategoryRequest): Pick<HandbookCategory, 'approvalPermission' | 'approveCount'> {
+  switch (body.approvalSetting) {
+    // Articles need no approval.
+    case 0:
+      return { approvalPermission: 0, approveCount: null }
+    case 1:
+      return { approvalPermission: permissionOf(body.approvalBy), approveCount: body.approveCount ?? 1 }
+    // The category inherits the rule.
+    default:
+      return { approvalPermission: null, approveCount: null }
+  }
+}
+
+/** Returns the fields that a category sets itself. Those that are null are inherited. */
+const fieldsIn = (body: ChangeCategoryRequest): Partial<HandbookCategory> => ({
   defaultTemplateID: body.defaultTemplateID || null,
   readPermission: permissionOf(body.readRights),
   editPermission: permissionOf(body.editRights),
-  approvalPermission:
-    body.approvalSetting === 0 ? 0 : body.approvalSetting === 1 ? permissionOf(body.approvalBy) : null,
-  approveCount: body.approvalSetting === 1 ? (body.approveCount ?? 1) : null,
+  ...approvalRuleIn(body),
+})
+
+/** Removes the categories that the user may not see from a tree. */
+const withoutHidden = (category: CategoryTreeNode, visibleIDs: Set<number>): CategoryTreeNode => ({
+  ...category,
+  children: category.children
+    ?.filter(({ ID }) => visibleIDs.has(Number(ID)))
+    .map(child => withoutHidden(child, visibleIDs)),
 })
 
 /** Routes for the categories of the handbook, which define who may read, edit and approve articles. */
@@ -34,21 +57,17 @@ export function handbookCategoryRoutes(app: FastifyInstance) {
 
   app.get('/handbook/categories', (request, reply) => {
     const session = sessionOf(request)
-    const open = quorlsWithArea(db, session.userID, visibleQuorls(db, session).open, 'noHandbook')
-    const known = visibleCategories(db, session.userID, open)
-    const pruned = (node: CategoryTreeNode): CategoryTreeNode => ({
-      ...node,
-      children: node.children?.filter(({ ID }) => known.has(Number(ID))).map(pruned),
+    const quorlIDs = quorlsWithArea(db, session.userID, visibleQuorls(db, session).open, 'noHandbook')
+    const visibleIDs = visibleCategories(db, session.userID, quorlIDs)
+    // Users who see the same categories share a cached response.
+    const cacheKey = `handbook/categories ${quorlIDs.join()} ${[...visibleIDs].join()}`
+    return app.responseCache.send(request, reply, cacheKey, (): HandbookCategoryTrees => {
+      const categories: HandbookCategoryTrees['categories'] = {}
+      for (const [quorlID, root] of Object.entries(readTrees(db, 'handbookCats', quorlIDs))) {
+        categories[quorlID] = withoutHidden(root, visibleIDs)
+      }
+      return { success: true, categories }
     })
-    return app.responseCache.send(
-      request,
-      reply,
-      `handbook/categories ${open.join()} ${[...known].join()}`,
-      (): HandbookCategoryTrees => {
-        const trees = Object.entries(readTrees(db, 'handbookCats', open))
-        return { success: true, categories: Object.fromEntries(trees.map(([ID, root]) => [ID, pruned(root)])) }
-      },
-    )
   })
 
   const editor = treeEditRoutes(app, {
@@ -96,7 +115,7 @@ export function handbookCategoryRoutes(app: FastifyInstance) {
       const { categoryID: ID, newParent: parentID, name } = request.body
       return editor.save(request, { ID, parentID, name }, (_quorlID, previous) => ({
         ...previous,
-        ...ownRules(request.body),
+        ...fieldsIn(request.body),
       }))
     },
   )

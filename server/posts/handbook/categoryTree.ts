@@ -1,7 +1,7 @@
 import type { HandbookCategory } from '../../../api/posts/articles.ts'
 import type { RecipientsJson } from '../../../api/common.ts'
 import { inheritedValue, setsField } from '../../../api/org/inheritance.ts'
-import type { Database } from '../../core/data/database.ts'
+import { omitNulls, type Database } from '../../core/data/database.ts'
 import { findNode, pathTo, readTrees, type TreeNode } from '../../core/org/trees.ts'
 import { maySeeCategorySql } from './rights.ts'
 
@@ -15,12 +15,14 @@ export const categoryPath = (db: Database, categoryID: number) => pathTo<Handboo
 
 /** Returns who approves articles in a category, and how many approvals they need; 0 if none. */
 export function approvalRule(path: HandbookCategory[]): { permission: RecipientsJson | 0 | null; count: number } {
-  const node = path.findLast(one => setsField('approvalPermission', one.approvalPermission))
-  const permission = node?.approvalPermission ?? null
-  return { permission, count: permission ? Math.max(1, Number(node?.approveCount) || 1) : 0 }
+  const category = path.findLast(({ approvalPermission }) => setsField('approvalPermission', approvalPermission))
+  const permission = category?.approvalPermission ?? null
+  if (!permission) return { permission, count: 0 }
+  return { permission, count: Math.max(1, Number(category?.approveCount) || 1) }
 }
 
-const actions = { read: 'readPermission', edit: 'editPermission', approve: 'approvalPermission' }
+/** The field of a category that says who may do this with its articles. */
+const permissionFields = { read: 'readPermission', edit: 'editPermission', approve: 'approvalPermission' }
 
 /**
  * Stores who has which permission in each category of the hotel, including inherited ones. Call this after each change
@@ -28,32 +30,37 @@ const actions = { read: 'readPermission', edit: 'editPermission', approve: 'appr
  */
 export function updateCategoryRights(db: Database, quorlID: number) {
   db.run('DELETE FROM handbookRights WHERE categoryID IN (SELECT ID FROM treeNodes WHERE quorlID = ?)', quorlID)
+  for (const root of Object.values(readTrees(db, 'handbookCats', [quorlID]))) insertRights(db, [root])
+}
 
-  function spread(path: HandbookCategory[]) {
-    const category = path.at(-1)!
-    for (const [action, field] of Object.entries(actions)) {
-      const people = inheritedValue<RecipientsJson | 0>(path, field)
-      if (people) write(Number(category.ID), action, people)
-    }
-    for (const child of category.children ?? []) spread([...path, child])
+/** Inserts the permissions of a category and all categories below it. `path` leads from the root to the category. */
+function insertRights(db: Database, path: HandbookCategory[]) {
+  const category = path.at(-1)!
+  for (const [action, field] of Object.entries(permissionFields)) {
+    const people = inheritedValue<RecipientsJson | 0>(path, field)
+    if (people) insertPermission(db, Number(category.ID), action, people)
   }
-  function write(categoryID: number, action: string, { user = [], group = [] }: RecipientsJson) {
-    db.insert('handbookRights', { categoryID, action })
-    // Ignore users and groups that were deleted after they had been selected.
-    for (const [key, table, IDs] of [
-      ['userID', 'users', user],
-      ['groupID', 'groups', group],
-    ] as const) {
-      db.run(
-        `INSERT INTO handbookRights (categoryID, action, ${key})
-         SELECT ?, ?, ID FROM ${table} WHERE ID IN (SELECT value FROM json_each(?))`,
-        categoryID,
-        action,
-        JSON.stringify(IDs.map(Number)),
-      )
-    }
-  }
-  for (const root of Object.values(readTrees(db, 'handbookCats', [quorlID]))) spread([root])
+  for (const child of category.children ?? []) insertRights(db, [...path, child])
+}
+
+function insertPermission(db: Database, categoryID: number, action: string, { user = [], group = [] }: RecipientsJson) {
+  // The row without a user and a group says that the permission is limited, even if nobody is left who has it.
+  db.insert('handbookRights', { categoryID, action })
+  // Ignore users and groups that were deleted after they had been selected.
+  db.run(
+    `INSERT INTO handbookRights (categoryID, action, userID)
+     SELECT ?, ?, ID FROM users WHERE ID IN (SELECT value FROM json_each(?))`,
+    categoryID,
+    action,
+    JSON.stringify(user.map(Number)),
+  )
+  db.run(
+    `INSERT INTO handbookRights (categoryID, action, groupID)
+     SELECT ?, ?, ID FROM groups WHERE ID IN (SELECT value FROM json_each(?))`,
+    categoryID,
+    action,
+    JSON.stringify(group.map(Number)),
+  )
 }
 
 /**
@@ -62,14 +69,17 @@ export function updateCategoryRights(db: Database, quorlID: number) {
  */
 export function copyRulesDown(db: Database, categoryID: number) {
   const category: HandbookCategory = JSON.parse(categoryRow(db, categoryID)!.fields)
-  const rules = Object.fromEntries(
-    Object.values(actions).flatMap(field => (category[field] == null ? [] : [[field, category[field]]])),
-  )
-  for (const { ID, fields } of db.all<TreeNode>('SELECT * FROM treeNodes WHERE parentID = ?', categoryID)) {
-    const ownFields = Object.entries(JSON.parse(fields)).filter(([, value]) => value !== null)
-    const count = { approveCount: category.approveCount ?? null }
-    db.update('treeNodes', ID, { fields: JSON.stringify({ ...count, ...rules, ...Object.fromEntries(ownFields) }) })
+  const rules: Record<string, unknown> = { approveCount: category.approveCount ?? null }
+  for (const field of Object.values(permissionFields)) {
+    const isInherited = category[field] === null || category[field] === undefined
+    if (!isInherited) rules[field] = category[field]
   }
+  for (const subcategory of db.all<TreeNode>('SELECT * FROM treeNodes WHERE parentID = ?', categoryID)) {
+    // Rules that the subcategory sets itself stay as they are.
+    const ownFields = omitNulls<object>(JSON.parse(subcategory.fields))
+    db.update('treeNodes', subcategory.ID, { fields: JSON.stringify({ ...rules, ...ownFields }) })
+  }
+
   if (!setsField('readPermission', category.readPermission)) return
   db.run(
     `INSERT INTO articlePeople (articleID, action, userID, groupID)

@@ -30,36 +30,44 @@ const isPicture = (token: string) => token.startsWith('<img')
 /** Wraps the text of a change in `<ins>` or `<del>`. The HTML tags of the text stay outside. */
 function markTokens(tokens: string[], mark: 'ins' | 'del'): string {
   let markup = ''
-  let words = ''
-  const close = () => {
-    if (words) markup += words.trim() ? `<${mark}>${words}</${mark}>` : words
-    words = ''
+  let text = ''
+  const appendText = () => {
+    // Don't mark spaces alone.
+    markup += text.trim() ? `<${mark}>${text}</${mark}>` : text
+    text = ''
   }
   for (const token of tokens) {
     if (isTag(token) && !isPicture(token)) {
-      close()
+      appendText()
       markup += token
-    } else words += token
+    } else {
+      text += token
+    }
   }
-  close()
+  appendText()
   return markup
 }
 
 /** Whether all opened tags are closed as well. Only then can the tokens be inserted anywhere. */
 function isBalanced(tokens: string[]): boolean {
-  const open: string[] = []
+  const openTags: string[] = []
   for (const token of tokens) {
-    const [, end, name = ''] = /^<(\/?)(\w+)/.exec(token) ?? []
-    if (!name || ['br', 'hr', 'img', 'col'].includes(name)) continue
-    if (!end) open.push(name)
-    else if (open.pop() !== name) return false
+    const [, slash, name = ''] = /^<(\/?)(\w+)/.exec(token) ?? []
+    const needsNoEnd = ['br', 'hr', 'img', 'col'].includes(name)
+    if (!name || needsNoEnd) continue
+    const isEndTag = slash === '/'
+    if (!isEndTag) openTags.push(name)
+    else if (openTags.pop() !== name) return false
   }
-  return !open.length
+  return !openTags.length
 }
 
 /** Marks deleted text, without tags that would break the structure of the new text. */
-const markDeleted = (tokens: string[]) =>
-  markTokens(isBalanced(tokens) ? tokens : tokens.filter(token => !isTag(token) || isPicture(token)), 'del')
+function markDeleted(tokens: string[]): string {
+  if (isBalanced(tokens)) return markTokens(tokens, 'del')
+  const tokensWithoutTags = tokens.filter(token => !isTag(token) || isPicture(token))
+  return markTokens(tokensWithoutTags, 'del')
+}
 
 type Change = Pick<ChangeObject<string[]>, 'added' | 'removed' | 'value'>
 
@@ -68,36 +76,48 @@ type Change = Pick<ChangeObject<string[]>, 'added' | 'removed' | 'value'>
  * by word.
  */
 function joinChanges(changes: Change[]): Change[] {
-  const runs: Change[][] = [[]]
-  changes.forEach((change, at) => {
-    const isBetween = at > 0 && at < changes.length - 1 && change.value.every(token => /^\s+$/.test(token))
-    if (change.added || change.removed || isBetween) runs.at(-1)!.push(change)
-    else runs.push([change], [])
-  })
-  return runs.flatMap(run => {
-    if (run.length < 2) return run
-    const side = (left: 'added' | 'removed') => run.filter(change => !change[left]).flatMap(({ value }) => value)
-    return [
-      { removed: true, added: false, value: side('added') },
-      { removed: false, added: true, value: side('removed') },
-    ]
-  })
+  const joinedChanges: Change[] = []
+  let adjacentChanges: Change[] = []
+  for (const [index, change] of changes.entries()) {
+    const isBetweenOthers = index > 0 && index < changes.length - 1
+    const isSpace = change.value.every(token => /^\s+$/.test(token))
+    if (change.added || change.removed || (isSpace && isBetweenOthers)) {
+      adjacentChanges.push(change)
+    } else {
+      joinedChanges.push(...joinAdjacent(adjacentChanges), change)
+      adjacentChanges = []
+    }
+  }
+  return [...joinedChanges, ...joinAdjacent(adjacentChanges)]
 }
 
-const renderChanges = (changes: Change[]) =>
-  joinChanges(changes)
-    .map(({ added, removed, value }) =>
-      added ? markTokens(value, 'ins') : removed ? markDeleted(value) : value.join(''),
-    )
-    .join('')
+/** Returns a single deletion and a single insertion that have the same effect as these changes together. */
+function joinAdjacent(changes: Change[]): Change[] {
+  if (changes.length < 2) return changes
+  // Spaces that both texts have in common are neither added nor removed, so they belong to both.
+  const previousTokens = changes.filter(({ added }) => !added).flatMap(({ value }) => value)
+  const currentTokens = changes.filter(({ removed }) => !removed).flatMap(({ value }) => value)
+  return [
+    { removed: true, added: false, value: previousTokens },
+    { removed: false, added: true, value: currentTokens },
+  ]
+}
 
-const contentOf = (block: string) => new Set(block.replace(/<[^>]*>/g, ' ').match(/[\p{L}\p{N}]+/gu))
+function renderChange({ added, removed, value }: Change): string {
+  if (added) return markTokens(value, 'ins')
+  if (removed) return markDeleted(value)
+  return value.join('')
+}
+
+const renderChanges = (changes: Change[]) => joinChanges(changes).map(renderChange).join('')
+
+const distinctWords = (markup: string) => new Set(markup.replace(/<[^>]*>/g, ' ').match(/[\p{L}\p{N}]+/gu))
 
 /** Returns how many words two texts have in common, as a fraction of the longer text. */
-function similarity(one: Set<string>, other: Set<string>): number {
-  let common = 0
-  for (const word of one) if (other.has(word)) common++
-  return common / Math.max(1, one.size, other.size)
+function similarity(words: Set<string>, otherWords: Set<string>): number {
+  let commonCount = 0
+  for (const word of words) if (otherWords.has(word)) commonCount++
+  return commonCount / Math.max(1, words.size, otherWords.size)
 }
 
 /** How many paragraphs ahead to search for the one that was changed. */
@@ -105,15 +125,20 @@ const maxDistance = 30
 
 /** Matches the paragraphs of the previous text with those of the new one. Returns pairs of indexes. */
 function matchParagraphs(previous: string[], current: string[]): [number, number][] {
-  const known = previous.map(contentOf)
+  const previousWords = previous.map(distinctWords)
   const pairs: [number, number][] = []
-  current.forEach((block, at) => {
-    const content = contentOf(block)
-    const from = pairs.length ? pairs.at(-1)![0] + 1 : 0
-    const shares = known.slice(from, from + maxDistance).map(words => similarity(words, content))
-    const best = Math.max(...shares)
-    if (best > 0.4) pairs.push([from + shares.indexOf(best), at])
-  })
+  // The first previous paragraph that has no match yet. Paragraphs before the last match aren't matched any more.
+  let firstFree = 0
+  for (const [currentIndex, paragraph] of current.entries()) {
+    const words = distinctWords(paragraph)
+    const candidates = previousWords.slice(firstFree, firstFree + maxDistance)
+    const similarities = candidates.map(candidate => similarity(candidate, words))
+    const highest = Math.max(...similarities)
+    if (highest <= 0.4) continue
+    const previousIndex = firstFree + similarities.indexOf(highest)
+    pairs.push([previousIndex, currentIndex])
+    firstFree = previousIndex + 1
+  }
   return pairs
 }
 
@@ -124,44 +149,54 @@ const replaceParagraphs = (previous: string[], current: string[]) =>
 function compareParagraphs(previous: string[], current: string[]): string {
   const words = diffArrays(tokensOf(previous.join('')), tokensOf(current.join('')), diffOptions)
   if (words) return renderChanges(words)
+
+  // The texts differ too much. Compare each paragraph with its previous text, and mark the others as a whole.
   if (previous.length === 1 && current.length === 1) return replaceParagraphs(previous, current)
   let markup = ''
-  let [left, reached] = [0, 0]
-  for (const [before, after] of [...matchParagraphs(previous, current), [previous.length, current.length] as const]) {
-    markup += replaceParagraphs(previous.slice(left, before), current.slice(reached, after))
-    if (before < previous.length) markup += compareParagraphs([previous[before]!], [current[after]!])
-    ;[left, reached] = [before + 1, after + 1]
+  let previousStart = 0
+  let currentStart = 0
+  for (const [previousIndex, currentIndex] of matchParagraphs(previous, current)) {
+    markup += replaceParagraphs(previous.slice(previousStart, previousIndex), current.slice(currentStart, currentIndex))
+    markup += compareParagraphs([previous[previousIndex]!], [current[currentIndex]!])
+    previousStart = previousIndex + 1
+    currentStart = currentIndex + 1
   }
-  return markup
+  return markup + replaceParagraphs(previous.slice(previousStart), current.slice(currentStart))
 }
 
 export function compareMarkup(previous: string, current: string): string {
-  const [before, after] = [blocksOf(previous), blocksOf(current)]
-  const blocks = diffArrays(before, after, diffOptions)
-  if (!blocks) return compareParagraphs(before, after)
+  const previousBlocks = blocksOf(previous)
+  const currentBlocks = blocksOf(current)
+  const changes = diffArrays(previousBlocks, currentBlocks, diffOptions)
+  if (!changes) return compareParagraphs(previousBlocks, currentBlocks)
 
   let markup = ''
-  for (let at = 0; at < blocks.length; at++) {
-    const { value, removed, added } = blocks[at]!
-    const next = blocks[at + 1]
-    if (removed && next?.added) {
-      markup += compareParagraphs(value, next.value)
-      at++
-    } else
-      markup += removed || added ? renderChanges([{ value: value.flatMap(tokensOf), removed, added }]) : value.join('')
+  for (const [index, { value, removed, added }] of changes.entries()) {
+    const isReplacement = added && changes[index - 1]?.removed
+    // Replacements were already compared with the text that they replace.
+    if (isReplacement) continue
+    const next = changes[index + 1]
+    if (removed && next?.added) markup += compareParagraphs(value, next.value)
+    else if (removed || added) markup += renderChanges([{ value: value.flatMap(tokensOf), removed, added }])
+    else markup += value.join('')
   }
   return markup
 }
 
 const escape = (text: string) => text.replace(/[&<>]/g, sign => ({ '&': '&amp;', '<': '&lt;', '>': '&gt;' })[sign]!)
 
-const comparePlain = (previous: string, current: string, pieces: (text: string) => string[], glue = '') =>
-  diffArrays(pieces(previous), pieces(current))
-    .flatMap(({ added, removed, value }) => {
-      const text = value.map(escape).join(glue)
-      return text ? (added ? `<ins>${text}</ins>` : removed ? `<del>${text}</del>` : text) : []
-    })
-    .join(glue)
+/** Compares plain texts that `split` divides into words or tags. `separator` is inserted between these again. */
+function comparePlain(previous: string, current: string, split: (text: string) => string[], separator = ''): string {
+  const parts: string[] = []
+  for (const { added, removed, value } of diffArrays(split(previous), split(current))) {
+    const text = value.map(escape).join(separator)
+    if (!text) continue
+    if (added) parts.push(`<ins>${text}</ins>`)
+    else if (removed) parts.push(`<del>${text}</del>`)
+    else parts.push(text)
+  }
+  return parts.join(separator)
+}
 
 /** Compares two versions of an article. `<ins>` and `<del>` mark the differences. */
 export const compare = (previous: Content, current: Content): Content => ({

@@ -5,8 +5,8 @@ import type {
   DiscardChangesAnswer,
 } from '../../../api/posts/articles.ts'
 import { hasValue, type Answer, type Id } from '../../../api/common.ts'
-import { titleSortKey } from '../../../api/texts/words.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { Database } from '../../core/data/database.ts'
 import { isAdmin } from '../../core/org/rights.ts'
 import { sessionOf } from '../../core/org/access.ts'
 import { outdatedVersionError, HttpError } from '../../core/httpError.ts'
@@ -16,7 +16,7 @@ import { recordChange } from '../../entries/editing/edits.ts'
 import { resolveActionRequests, notify } from '../../entries/notifications/notify.ts'
 import { findReader } from '../../entries/readers.ts'
 import { cleanHtml } from '../../entries/richText.ts'
-import { approvalsNeeded, approve } from './approvals.ts'
+import { approvalsNeeded, approve, setPendingVersion } from './approvals.ts'
 import { articleEntry, removeArticle } from './articleKind.ts'
 import { approveDeletion, deletionApprovalsOf, deletionApprovalsNeeded } from './deletions.ts'
 import { openArticle, requireArticleRight, type ByID } from './openArticle.ts'
@@ -27,6 +27,46 @@ import { articleRef, articleRow, versionRow, type ArticleRow, type VersionRow } 
 
 const oneArticle = { articleID: idSchema }
 const yesOrNo = [true, false, 1, 0, '1', '0']
+
+/** Declines a pending version, and notifies its author. `reason` is HTML. Call this inside a transaction. */
+function declineVersion(db: Database, article: ArticleRow, version: VersionRow, userID: number, reason: string) {
+  resolveApprovalRequests(db, article)
+  const feedback = { createrID: userID, createTime: unixNow(), text: cleanHtml(reason) }
+  db.run('DELETE FROM versionApprovals WHERE versionID = ?', version.ID)
+  db.update('articleVersions', version.ID, { approval: 'declined', feedback: JSON.stringify(feedback) })
+  notify(db, { entry: articleEntry(db, article), action: 'decline', userID }, [version.createrID])
+}
+
+/** An earlier version that becomes the pending one again. `feedback` is set if it was declined by an approver. */
+type ReplacedVersion = Pick<VersionRow, 'ID' | 'title' | 'feedback'>
+
+/** If an approver has edited the author's version and thereby replaced it by `version`, returns the author's version. */
+const findReplacedVersion = (db: Database, article: ArticleRow, version: VersionRow) =>
+  db.get<ReplacedVersion>(
+    `SELECT ID, title, feedback FROM articleVersions WHERE articleID = ? AND ID < ? AND ID > ?
+     ORDER BY ID DESC LIMIT 1`,
+    article.ID,
+    version.ID,
+    article.isPublished ? article.currentID : 0,
+  )
+
+/** Makes the author's version the pending one again. */
+function restoreVersion(db: Database, article: ArticleRow, version: ReplacedVersion) {
+  setPendingVersion(db, article, version)
+  const wasDeclined = version.feedback !== null
+  if (wasDeclined) return
+  db.update('articleVersions', version.ID, { approval: 'pending' })
+  // Requests for the earlier version were resolved meanwhile, so approvers are asked again.
+  requestApproval(db, article, versionRow(db, version.ID)!, approvalsNeeded(db, article), unixNow() + 1)
+}
+
+/** Rejects the requested deletion of an article, and notifies the user who has requested it. */
+function declineDeletion(db: Database, article: ArticleRow, userID: number, requesterID: number) {
+  db.run('DELETE FROM deletionApprovals WHERE articleID = ?', article.ID)
+  db.update('articles', article.ID, { trashUserID: null })
+  resolveActionRequests(db, articleRef(article), { actions: ['discard'] })
+  notify(db, { entry: articleEntry(db, article), action: 'decline', userID }, [requesterID])
+}
 
 /** Routes for approving or declining new versions and deletions. */
 export function articleDecisionRoutes(app: FastifyInstance) {
@@ -55,36 +95,12 @@ export function articleDecisionRoutes(app: FastifyInstance) {
         // Other forms that are open for this article are based on the previous version, so saving them must cause an
         // edit conflict.
         recordChange(request, articleRef(article))
-        if (hasValue(approval)) return approve(db, article, version, userID)
-        resolveApprovalRequests(db, article)
-        const feedback = { createrID: userID, createTime: unixNow(), text: cleanHtml(infoText ?? '') }
-        db.run('DELETE FROM versionApprovals WHERE versionID = ?', version.ID)
-        db.update('articleVersions', version.ID, { approval: 'declined', feedback: JSON.stringify(feedback) })
-        notify(db, { entry: articleEntry(db, article), action: 'decline', userID }, [version.createrID])
+        if (hasValue(approval)) approve(db, article, version, userID)
+        else declineVersion(db, article, version, userID, infoText ?? '')
       })
       return { success: true }
     },
   )
-
-  /**
-   * If an approver has edited the author's version and thereby replaced it by `version`, returns the author's version.
-   */
-  const replacedVersion = ({ ID, isPublished, currentID }: ArticleRow, version: VersionRow) =>
-    db.get<Pick<VersionRow, 'ID' | 'title' | 'feedback'>>(
-      `SELECT ID, title, feedback FROM articleVersions WHERE articleID = ? AND ID < ? AND ID > ?
-       ORDER BY ID DESC LIMIT 1`,
-      ID,
-      version.ID,
-      isPublished ? currentID : 0,
-    )
-  function restorePending(article: ArticleRow, { ID, title, feedback }: Pick<VersionRow, 'ID' | 'title' | 'feedback'>) {
-    const shown = article.isPublished ? {} : { currentID: ID, title, words: titleSortKey(title) }
-    db.update('articles', article.ID, { ...shown, pendingID: ID })
-    if (feedback) return
-    db.update('articleVersions', ID, { approval: 'pending' })
-    // Requests for the earlier version were resolved meanwhile, so approvers are asked again.
-    requestApproval(db, article, versionRow(db, ID)!, approvalsNeeded(db, article), unixNow() + 1)
-  }
 
   // Pending changes can be withdrawn by their author, and by approvers.
   app.post(
@@ -95,17 +111,20 @@ export function articleDecisionRoutes(app: FastifyInstance) {
       const article = openArticle(request, request.body.articleID)
       const version = pendingVersion(db, article, relationTo(db, article, userID), userID)
       if (!version) throw new HttpError(409, 'This has been decided already')
-      const previous = replacedVersion(article, version)
-      const deletesArticle = !article.isPublished && !previous
+      const replacedVersion = findReplacedVersion(db, article, version)
+      // Without a published version or one to restore, nothing is left of the article.
+      if (!article.isPublished && !replacedVersion) {
+        db.transaction(() => removeArticle(db, article.ID))
+        return { success: true, articleDeleted: true }
+      }
       db.transaction(() => {
-        if (deletesArticle) return removeArticle(db, article.ID)
         recordChange(request, articleRef(article))
         resolveApprovalRequests(db, article)
         db.update('articles', article.ID, { pendingID: null })
-        if (previous) restorePending(article, previous)
+        if (replacedVersion) restoreVersion(db, article, replacedVersion)
         db.run('DELETE FROM articleVersions WHERE ID = ?', version.ID)
       })
-      return { success: true, ...(deletesArticle && { articleDeleted: true }) }
+      return { success: true }
     },
   )
 
@@ -133,7 +152,10 @@ export function articleDecisionRoutes(app: FastifyInstance) {
     const article = requireAdministrator(request)
     return {
       success: true,
-      deletionApprovals: deletionApprovalsOf(db, article).map(one => ({ ...one, reviewResult: 'approveDeletion' })),
+      deletionApprovals: deletionApprovalsOf(db, article).map(({ reviewerID }) => ({
+        reviewerID,
+        reviewResult: 'approveDeletion',
+      })),
       deletionApprovalCount: deletionApprovalsNeeded(db, article),
     }
   })
@@ -153,12 +175,10 @@ export function articleDecisionRoutes(app: FastifyInstance) {
       const { approval } = request.body
       const { userID } = sessionOf(request)
       if (!trashUserID) throw new HttpError(409, 'This has been decided already')
+      const isApproved = hasValue(approval) && approval !== 'declineDeletion'
       db.transaction(() => {
-        if (hasValue(approval) && approval !== 'declineDeletion') return approveDeletion(db, article, userID)
-        db.run('DELETE FROM deletionApprovals WHERE articleID = ?', article.ID)
-        db.update('articles', article.ID, { trashUserID: null })
-        resolveActionRequests(db, articleRef(article), { actions: ['discard'] })
-        notify(db, { entry: articleEntry(db, article), action: 'decline', userID }, [trashUserID])
+        if (isApproved) approveDeletion(db, article, userID)
+        else declineDeletion(db, article, userID, trashUserID)
       })
       return deletionResponse(article)
     },

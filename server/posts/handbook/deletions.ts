@@ -15,8 +15,9 @@ const activeAdmins = (db: Database, { ID, quorlID }: ArticleRow) =>
  * but at most all of them.
  */
 export function deletionApprovalsNeeded(db: Database, article: ArticleRow): number {
-  const needed = article.isPublished ? approvalsNeeded(db, article) : 0
-  return needed && Math.max(1, Math.min(needed, activeAdmins(db, article).length))
+  const versionApprovals = article.isPublished ? approvalsNeeded(db, article) : 0
+  if (!versionApprovals) return 0
+  return Math.max(1, Math.min(versionApprovals, activeAdmins(db, article).length))
 }
 
 export function deletionApprovalsOf(db: Database, article: ArticleRow) {
@@ -32,11 +33,10 @@ export function deletionApprovalsOf(db: Database, article: ArticleRow) {
  */
 export function deleteIfApproved(db: Database, article: ArticleRow, userID = article.trashUserID!): boolean {
   const isApproved = deletionApprovalsOf(db, article).length >= deletionApprovalsNeeded(db, article)
-  if (isApproved) {
-    notifyRemoved(db, articleRef(article), 'delete', userID, [article.createrID])
-    removeArticle(db, article.ID)
-  }
-  return isApproved
+  if (!isApproved) return false
+  notifyRemoved(db, articleRef(article), 'delete', userID, [article.createrID])
+  removeArticle(db, article.ID)
+  return true
 }
 
 /** Requests the deletion of an article, or agrees to it. Call this inside a transaction. */
@@ -44,7 +44,9 @@ export function approveDeletion(db: Database, article: ArticleRow, userID: numbe
   if (isAdmin(db, userID, article.quorlID)) {
     db.run('INSERT OR IGNORE INTO deletionApprovals VALUES (?, ?)', article.ID, userID)
   }
-  if (deleteIfApproved(db, article, article.trashUserID ?? userID) || article.trashUserID) return
+  const isDeleted = deleteIfApproved(db, article, article.trashUserID ?? userID)
+  const isRequestedAlready = article.trashUserID !== null
+  if (isDeleted || isRequestedAlready) return
   db.update('articles', article.ID, { trashUserID: userID })
   requestAction(db, { entry: articleEntry(db, article), action: 'discard', userID }, activeAdmins(db, article))
 }

@@ -28,14 +28,81 @@ const maxBytes = 10_000_000
  * Replaces the pictures in a text with the attached ones. Pictures that aren't attached are left out: they can't be
  * loaded without signing in.
  */
-const withPictures = (html: string, sent: Set<string | undefined>) =>
-  html.replace(/<img[^>]*uploads\/(?:f\/([\w.-]+))?[^>]*>/g, (_all, file?: string) =>
-    sent.has(file) ? `<img src="cid:${file}" alt="" style="max-width: 100%">` : '',
+const withPictures = (html: string, attachedFiles: Set<string | undefined>) =>
+  html.replace(/<img[^>]*uploads\/(?:f\/([\w.-]+))?[^>]*>/g, (_tag, file?: string) =>
+    attachedFiles.has(file) ? `<img src="cid:${file}" alt="" style="max-width: 100%">` : '',
   )
+
+function requireAddresses(addresses: string[], { t }: Texts) {
+  const invalidAddress = addresses.find(address => !isEmailAddress(address) || /[,;<>"\r\n]/.test(address))
+  if (invalidAddress === undefined) return
+  throw new HttpError(400, t('%address is not an e-mail address.', 'handbook', { '%address': invalidAddress }))
+}
+
+async function encodeFile(dataDir: string, { title, mimeType, file }: AttachmentRow, { t }: Texts) {
+  if (!file) {
+    throw new HttpError(400, t('%title is a link, and can’t be sent as a file', 'handbook', { '%title': title }))
+  }
+  const content = await readFile(join(filesDir(dataDir), file), 'base64')
+  return {
+    filename: title,
+    contentType: mimeType || 'application/octet-stream',
+    content,
+    encoding: 'base64' as const,
+  }
+}
+
+/** Returns the size of files in bytes. Four characters of their Base64 content stand for three bytes. */
+const sizeOf = (files: EncodedFile[]) => files.reduce((sum, { content }) => sum + content.length * 0.75, 0)
+
+/** Returns the files that the user has selected. Throws if one doesn't exist, or if they are too large together. */
+async function encodeSelectedFiles(
+  { db, settings }: FastifyInstance,
+  poolID: number,
+  selectedIDs: number[],
+  texts: Texts,
+): Promise<EncodedFile[]> {
+  const files = db.all<AttachmentRow>(
+    'SELECT * FROM attachments WHERE poolID = ? AND ID IN (SELECT value FROM json_each(?))',
+    poolID,
+    JSON.stringify(selectedIDs),
+  )
+  if (files.length < new Set(selectedIDs).size) throw new HttpError(404, 'This no longer exists.')
+  const encodedFiles: EncodedFile[] = []
+  for (const file of files) {
+    encodedFiles.push(await encodeFile(settings.dataDir, file, texts))
+    if (sizeOf(encodedFiles) > maxBytes) throw new HttpError(413, 'These files are too large for an e-mail')
+  }
+  return encodedFiles
+}
+
+/** Returns the pictures in the text, as far as there is space for them besides the selected files. */
+async function encodePictures(
+  { db, settings }: FastifyInstance,
+  poolID: number,
+  html: string,
+  selectedFiles: EncodedFile[],
+  texts: Texts,
+): Promise<EncodedFile[]> {
+  const images = db.all<AttachmentRow>(
+    "SELECT * FROM attachments WHERE poolID = ? AND file IS NOT NULL AND mimeType LIKE 'image/%'",
+    poolID,
+  )
+  const pictures: EncodedFile[] = []
+  for (const image of images) {
+    const isShown = html.includes(`${fileFolder}${image.file}`)
+    if (!isShown) continue
+    // The HTML refers to an attached picture by its `cid`.
+    const picture = { ...(await encodeFile(settings.dataDir, image, texts)), cid: image.file! }
+    const hasSpace = sizeOf([...selectedFiles, ...pictures, picture]) <= maxBytes
+    if (hasSpace) pictures.push(picture)
+  }
+  return pictures
+}
 
 /** Route that sends the published version of an article to any email addresses. */
 export function articleEmailRoutes(app: FastifyInstance) {
-  const { db, settings } = app
+  const { db } = app
   const form = objectSchema<SendArticleRequest>({
     articleID: idSchema,
     title: stringSchema(250, 1),
@@ -44,80 +111,36 @@ export function articleEmailRoutes(app: FastifyInstance) {
     attachements: { type: 'array', items: idSchema, maxItems: 50 },
   })
 
-  async function encodeFile({ title, mimeType, file }: AttachmentRow, { t }: Texts) {
-    if (!file)
-      throw new HttpError(400, t('%title is a link, and can’t be sent as a file', 'handbook', { '%title': title }))
-    const content = await readFile(join(filesDir(settings.dataDir), file), 'base64')
-    return {
-      filename: title,
-      contentType: mimeType || 'application/octet-stream',
-      content,
-      encoding: 'base64' as const,
-    }
-  }
-
-  const sizeOf = (files: EncodedFile[]) => files.reduce((sum, { content }) => sum + content.length * 0.75, 0)
-
-  /** Returns the pictures in the text, as far as there is space for them besides the selected files. */
-  async function picturesOf(html: string, poolID: number | undefined, chosen: EncodedFile[], texts: Texts) {
-    const pictures: EncodedFile[] = []
-    const files = db.all<AttachmentRow>(
-      "SELECT * FROM attachments WHERE poolID = ? AND file IS NOT NULL AND mimeType LIKE 'image/%'",
-      poolID ?? 0,
-    )
-    for (const file of files) {
-      if (!html.includes(`${fileFolder}${file.file}`)) continue
-      const picture = { ...(await encodeFile(file, texts)), cid: file.file! }
-      if (sizeOf([...chosen, ...pictures, picture]) <= maxBytes) pictures.push(picture)
-    }
-    return pictures
-  }
-
   app.post('/article/sendAsEmail', { schema: { body: form } }, async (request): Promise<Answer> => {
     const { body } = request
+    const { userID } = sessionOf(request)
     const texts = textsForRequest(request)
     const article = requireArticleRight(request, body.articleID, 'extract')
     if (!article.isPublished) throw new HttpError(400, 'This article is waiting for approval')
-    const invalidAddress = body.emailAddresses.find(address => !isEmailAddress(address) || /[,;<>"\r\n]/.test(address))
-    if (invalidAddress !== undefined) {
-      throw new HttpError(
-        400,
-        texts.t('%address is not an e-mail address.', 'handbook', { '%address': invalidAddress }),
-      )
-    }
+    requireAddresses(body.emailAddresses, texts)
 
     const version = versionRow(db, article.currentID)!
-    const pool = findPool(db, articleRef(article), partOf(version))
-    const files = db.all<AttachmentRow>(
-      'SELECT * FROM attachments WHERE poolID = ? AND ID IN (SELECT value FROM json_each(?))',
-      pool?.ID ?? 0,
-      JSON.stringify(body.attachements.map(Number)),
-    )
-    if (files.length < new Set(body.attachements.map(Number)).size) throw new HttpError(404, 'This no longer exists.')
-    const attachments: EncodedFile[] = []
-    for (const file of files) {
-      attachments.push(await encodeFile(file, texts))
-      if (sizeOf(attachments) > maxBytes) throw new HttpError(413, 'These files are too large for an e-mail')
-    }
-
+    const poolID = findPool(db, articleRef(article), partOf(version))?.ID ?? 0
+    const selectedFiles = await encodeSelectedFiles(app, poolID, body.attachements.map(Number), texts)
     const sender = db.get<{ name: string; place: string }>(
       'SELECT users.name, quorls.name AS place FROM users, quorls WHERE users.ID = ? AND quorls.ID = ?',
-      sessionOf(request).userID,
+      userID,
       article.quorlID,
     )!
-    const from = `${sender.name}, ${sender.place}`
+    const signature = `${sender.name}, ${sender.place}`
     const message = body.text.trim()
     const content = await pages.withWholeLinks(textOf(db, version), publicBaseUrl(app))
-    const pictures = await picturesOf(content, pool?.ID, attachments, texts)
+    const pictures = await encodePictures(app, poolID, content, selectedFiles, texts)
+    const contentWithPictures = withPictures(content, new Set(pictures.map(({ cid }) => cid)))
     const mail = {
       subject: body.title,
-      text: [message, from, version.title, plainLines(content)].filter(Boolean).join('\n\n'),
-      html: `<p style="white-space: pre-line">${escapeHtml(message)}</p><p>${escapeHtml(from)}</p><hr>
-          <h1>${escapeHtml(version.title)}</h1>${withPictures(content, new Set(pictures.map(({ cid }) => cid)))}`,
-      attachments: [...attachments, ...pictures],
+      text: [message, signature, version.title, plainLines(content)].filter(Boolean).join('\n\n'),
+      html: `<p style="white-space: pre-line">${escapeHtml(message)}</p><p>${escapeHtml(signature)}</p><hr>
+          <h1>${escapeHtml(version.title)}</h1>${contentWithPictures}`,
+      attachments: [...selectedFiles, ...pictures],
     }
     const addresses = new Set(body.emailAddresses.map(address => address.trim()))
-    enforceMailLimit(db, sessionOf(request).userID, addresses.size)
+    enforceMailLimit(db, userID, addresses.size)
     for (const to of addresses) await app.sendMail({ to, ...mail })
     return { success: true }
   })

@@ -16,16 +16,19 @@ import { articleRef, type ArticleRow } from './rows.ts'
 const articleLanguages = [...mainLanguages, ...['ar_EG.utf8', 'vi_VN.utf8'].map(ID => ({ ID, name: languageName(ID) }))]
 
 /** Returns the selected language, or else that of the hotel. */
-export const articleLanguage = (db: Database, quorlID: number, selected?: string | null): string =>
-  articleLanguages.find(({ ID }) => ID === selected)?.ID ??
-  (db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', quorlID)!.language || defaultLanguage)
+export function articleLanguage(db: Database, quorlID: number, selected?: string | null): string {
+  if (selected && articleLanguages.some(({ ID }) => ID === selected)) return selected
+  const { language } = db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', quorlID)!
+  return language || defaultLanguage
+}
 
-const membersOf = (db: Database, { quorlID }: ArticleRow, group: number) =>
+/** Returns the articles of a language group in the hotel of this article. */
+const articlesInGroup = (db: Database, { quorlID }: ArticleRow, groupID: number) =>
   // The ID of a group is that of its first article, whose `langGroup` stays 0 until there is a second one.
   db.all<ArticleRow>(
     `SELECT * FROM articles
      WHERE (langGroup = ?1 AND langGroup > 0 OR ID = ?1 AND langGroup = 0) AND quorlID = ?2 AND isTemplate = 0 ORDER BY ID`,
-    group,
+    groupID,
     quorlID,
   )
 
@@ -33,20 +36,23 @@ const membersOf = (db: Database, { quorlID }: ArticleRow, group: number) =>
  * Adds an article to a language group, whose articles have the same content in different languages. Call this inside a
  * transaction.
  */
-export function joinGroup(request: FastifyRequest, article: ArticleRow, groupID: Id) {
+export function joinGroup(request: FastifyRequest, newArticle: ArticleRow, groupID: Id) {
   const { db } = request.server
   const { userID } = sessionOf(request)
-  const group = Number(groupID)
-  if (article.langGroup === group) return
-  const members = membersOf(db, article, group)
+  const langGroup = Number(groupID)
+  if (newArticle.langGroup === langGroup) return
+  const existingArticles = articlesInGroup(db, newArticle, langGroup)
   // All articles of the group have been deleted.
-  if (!members.length) return
-  const mayAdd = members.some(one => mayRead(db, one.ID, userID) && articleRights(relationTo(db, one, userID)).edit)
-  if (!mayAdd) throw new HttpError(403, 'You are not allowed to do this.')
-  for (const one of [...members, article]) {
-    if (one.langGroup === group) continue
-    recordChange(request, articleRef(one))
-    db.update('articles', one.ID, { langGroup: group })
+  if (!existingArticles.length) return
+
+  const mayEdit = (article: ArticleRow) =>
+    mayRead(db, article.ID, userID) && articleRights(relationTo(db, article, userID)).edit
+  if (!existingArticles.some(mayEdit)) throw new HttpError(403, 'You are not allowed to do this.')
+  for (const article of [...existingArticles, newArticle]) {
+    // The first article of the group may still have none, see `articlesInGroup`.
+    if (article.langGroup === langGroup) continue
+    recordChange(request, articleRef(article))
+    db.update('articles', article.ID, { langGroup })
   }
 }
 
@@ -61,26 +67,28 @@ export function languageGroupRoutes(app: FastifyInstance) {
 
   app.post<ByID>('/article.json/:ID/langGroup', (request): LanguageGroupAnswer => {
     const { userID } = sessionOf(request)
-    const article = openArticle(request, request.params.ID)
-    const members = membersOf(db, article, article.langGroup || article.ID).map(article => ({
-      one: article,
-      read: mayRead(db, article.ID, userID),
-    }))
+    const openedArticle = openArticle(request, request.params.ID)
+    const articles = articlesInGroup(db, openedArticle, openedArticle.langGroup || openedArticle.ID)
+    const readableIDs = new Set(articles.map(({ ID }) => ID).filter(ID => mayRead(db, ID, userID)))
     // Other users must not learn that an unpublished article exists.
-    const known = members.filter(({ one, read }) => read || one.isPublished)
-    const inUse = known.map(({ one }) => one.lang)
+    const shownArticles = articles.filter(({ ID, isPublished }) => readableIDs.has(ID) || isPublished)
+    const languages = shownArticles.map(({ lang }) => lang)
+    const duplicates = languages.filter((language, index) => languages.indexOf(language) !== index)
     return {
       success: true,
-      langGroup: known.map(({ one, read }) => ({
-        ID: one.ID,
-        lang: one.lang,
-        categoryID: one.categoryID,
-        langGroup: one.langGroup,
-        currentUserRights: { read, delete: read && articleRights(relationTo(db, one, userID)).delete },
-        curentVersion: { title: read ? one.title : '' },
-      })),
-      languagesInUse: [...new Set(inUse)],
-      languageDuplicates: [...new Set(inUse.filter((lang, at) => inUse.indexOf(lang) !== at))],
+      langGroup: shownArticles.map(article => {
+        const read = readableIDs.has(article.ID)
+        return {
+          ID: article.ID,
+          lang: article.lang,
+          categoryID: article.categoryID,
+          langGroup: article.langGroup,
+          currentUserRights: { read, delete: read && articleRights(relationTo(db, article, userID)).delete },
+          curentVersion: { title: read ? article.title : '' },
+        }
+      }),
+      languagesInUse: [...new Set(languages)],
+      languageDuplicates: [...new Set(duplicates)],
     }
   })
 

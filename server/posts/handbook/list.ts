@@ -39,21 +39,22 @@ interface Node {
   name: string
 }
 
+/** Returns the subcategories of a category that the user may see. */
 const categoriesBelow = (
   db: Database,
   parentID: number,
-  known: Set<number>,
+  visibleIDs: Set<number>,
   order = orderSql.alphabetically.categories,
 ) =>
   db
     .all<Node>(`SELECT ID, name FROM treeNodes WHERE parentID = ? ORDER BY ${order}`, parentID)
-    .filter(({ ID }) => known.has(ID))
+    .filter(({ ID }) => visibleIDs.has(ID))
 
 /**
  * Returns the main categories of several handbooks, sorted by the names of their hotels. That of the hotel `first`
  * comes first.
  */
-const handbooksIn = (db: Database, quorlIDs: number[], known: Set<number>, first: number) =>
+const handbooksIn = (db: Database, quorlIDs: number[], visibleIDs: Set<number>, first: number) =>
   db
     .all<Node>(
       `SELECT treeNodes.ID, quorls.name FROM treeNodes JOIN quorls ON quorls.ID = quorlID
@@ -63,85 +64,117 @@ const handbooksIn = (db: Database, quorlIDs: number[], known: Set<number>, first
       JSON.stringify(quorlIDs),
       first,
     )
-    .filter(({ ID }) => known.has(ID))
+    .filter(({ ID }) => visibleIDs.has(ID))
 
 /** Returns categories as rows of the list, with the names of their subcategories. */
-const categoryRows = (db: Database, nodes: Node[], known: Set<number>) =>
+const categoryRows = (db: Database, nodes: Node[], visibleIDs: Set<number>) =>
   nodes.map(({ ID, name }): ListedCategory => ({
     ID,
     name,
     type: 'category',
-    children: categoriesBelow(db, ID, known).map(child => child.name),
+    children: categoriesBelow(db, ID, visibleIDs).map(child => child.name),
   }))
 
+/** Returns the hotels whose handbook the user may open. */
+function accessibleQuorls(request: FastifyRequest): number[] {
+  const { db } = request.server
+  const session = sessionOf(request)
+  return quorlsWithArea(db, session.userID, visibleQuorls(db, session).open, 'noHandbook')
+}
+
+/** Returns an article, unless the user may not read it. */
+function findReadable(db: Database, ID: number, reader: number, quorlIDs: number[]): ArticleRow | undefined {
+  const [article] = db.find<ArticleRow>(
+    `SELECT * FROM articles
+     WHERE ID = $ID AND isTemplate = 0 AND quorlID IN (SELECT value FROM json_each($quorls)) AND ${mayReadArticleSql}`,
+    { ID, reader, quorls: JSON.stringify(quorlIDs) },
+  )
+  return article
+}
+
+/** Returns one page of a category: its subcategories and articles. */
+function listCategory(
+  db: Database,
+  userID: number,
+  category: Node,
+  visibleIDs: Set<number>,
+  { sort, sortFirst, first }: HandbookListRequest,
+): HandbookListAnswer {
+  const order = sort === 'createTimeDesc' ? orderSql.createTimeDesc : orderSql.alphabetically
+  const offset = Number(first) || 0
+  const rows = db.find<ArticleRow>(
+    `SELECT * FROM articles WHERE categoryID = $category AND isTemplate = 0 AND ${isListedSql} AND ${mayReadArticleSql}
+     ORDER BY ${order.articles} LIMIT ${pageSize + 1} OFFSET $offset`,
+    { reader: userID, category: category.ID, offset },
+  )
+  const isLastPage = rows.length <= pageSize
+  const articles = listRecords(db, rows.slice(0, pageSize), userID)
+
+  // All categories come together, at the beginning or the end of the whole list.
+  const areArticlesFirst = sortFirst === 'articlesFirst'
+  const hasCategories = areArticlesFirst ? isLastPage : offset === 0
+  const subcategories = hasCategories ? categoriesBelow(db, category.ID, visibleIDs, order.categories) : []
+  const categories = categoryRows(db, subcategories, visibleIDs)
+  return {
+    success: true,
+    results: areArticlesFirst ? [...articles, ...categories] : [...categories, ...articles],
+    current: { ID: category.ID, name: category.name },
+    next: offset + pageSize,
+    showMore: !isLastPage,
+  }
+}
+
 /**
- * Routes for the contents of a category: its subcategories and articles. Users with several handbooks start with a list
- * of those.
+ * Returns the contents of the requested category, or of the one that contains the requested article. Users with several
+ * handbooks start with a list of those.
  */
+function listContents(
+  request: FastifyRequest,
+  filters: HandbookListRequest,
+  quorlIDs: number[],
+  article: ArticleRow | undefined,
+): HandbookListAnswer {
+  const { db } = request.server
+  const { userID } = sessionOf(request)
+  const visibleIDs = visibleCategories(db, userID, quorlIDs)
+  const quorlID = Number(filters.quorlID) || namedQuorl(request)
+  const categoryID = Number(filters.categoryID) || article?.categoryID || 0
+  if (!categoryID && !filters.quorlID) {
+    const handbooks = handbooksIn(db, quorlIDs, visibleIDs, quorlID)
+    if (handbooks.length > 1) {
+      return { success: true, results: categoryRows(db, handbooks, visibleIDs), showMore: false }
+    }
+  }
+
+  // Without a category that the user may see, open the main category of the hotel, or else of another one.
+  const openQuorlID = quorlIDs.includes(quorlID) ? quorlID : (quorlIDs[0] ?? 0)
+  const category = visibleIDs.has(categoryID) ? categoryRow(db, categoryID) : rootOf(db, openQuorlID)
+  if (!category || !visibleIDs.has(category.ID)) return { success: true, results: [], showMore: false }
+  return listCategory(db, userID, category, visibleIDs, filters)
+}
+
+/** Routes for the contents of the handbook. */
 export function articleListRoutes(app: FastifyInstance) {
   const { db } = app
 
   function list(request: FastifyRequest, filters: HandbookListRequest): HandbookListAnswer {
     const { userID } = sessionOf(request)
-    const open = quorlsWithArea(db, userID, visibleQuorls(db, sessionOf(request)).open, 'noHandbook')
-    const isSingle = hasValue(filters.singleItem)
-    const article = filters.ID ? readable(Number(filters.ID), userID, open) : undefined
-    const info = filters.ID && !article ? ({ info: 'article_access_denied' } as const) : {}
-    if (isSingle)
-      return { success: true, results: listRecords(db, article ? [article] : [], userID), showMore: false, ...info }
-
-    const visible = visibleCategories(db, userID, open)
-    const quorlID = Number(filters.quorlID) || namedQuorl(request)
-    const categoryID = Number(filters.categoryID) || article?.categoryID || 0
-    const handbooks = categoryID || filters.quorlID ? [] : handbooksIn(db, open, visible, quorlID)
-    if (handbooks.length > 1)
-      return { success: true, results: categoryRows(db, handbooks, visible), showMore: false, ...info }
-    const category = visible.has(categoryID)
-      ? categoryRow(db, categoryID)
-      : rootOf(db, open.includes(quorlID) ? quorlID : (open[0] ?? 0))
-    if (!category || !visible.has(category.ID)) return { success: true, results: [], showMore: false, ...info }
-
-    const order = filters.sort === 'createTimeDesc' ? orderSql.createTimeDesc : orderSql.alphabetically
-    const offset = Number(filters.first) || 0
-    const rows = db.find<ArticleRow>(
-      `SELECT * FROM articles WHERE categoryID = $category AND isTemplate = 0 AND ${isListedSql} AND ${mayReadArticleSql}
-       ORDER BY ${order.articles} LIMIT ${pageSize + 1} OFFSET $offset`,
-      { reader: userID, category: category.ID, offset },
-    )
-    const showMore = rows.length > pageSize
-    const articles = listRecords(db, rows.slice(0, pageSize), userID)
-    const isArticlesFirst = filters.sortFirst === 'articlesFirst'
-    // All categories come together, at the beginning or the end of the whole list.
-    const hasCategories = isArticlesFirst ? !showMore : !offset
-    const categories = hasCategories
-      ? categoryRows(db, categoriesBelow(db, category.ID, visible, order.categories), visible)
-      : []
-    return {
-      success: true,
-      results: isArticlesFirst ? [...articles, ...categories] : [...categories, ...articles],
-      current: { ID: category.ID, name: category.name },
-      next: offset + pageSize,
-      showMore,
-      ...info,
-    }
+    const quorlIDs = accessibleQuorls(request)
+    const article = filters.ID ? findReadable(db, Number(filters.ID), userID, quorlIDs) : undefined
+    const response: HandbookListAnswer = hasValue(filters.singleItem)
+      ? { success: true, results: listRecords(db, article ? [article] : [], userID), showMore: false }
+      : listContents(request, filters, quorlIDs, article)
+    if (filters.ID && !article) response.info = 'article_access_denied'
+    return response
   }
-
-  const readable = (ID: number, reader: number, quorlIDs: number[]) =>
-    db.find<ArticleRow>(
-      `SELECT * FROM articles
-       WHERE ID = $ID AND isTemplate = 0 AND quorlID IN (SELECT value FROM json_each($quorls)) AND ${mayReadArticleSql}`,
-      { ID, reader, quorls: JSON.stringify(quorlIDs) },
-    )[0]
 
   /** Returns the tags of the articles that the user may read, with their frequency. */
   app.get('/handbook/getTagCloud', (request): TagCloud => {
-    const { userID } = sessionOf(request)
-    const open = quorlsWithArea(db, userID, visibleQuorls(db, sessionOf(request)).open, 'noHandbook')
     const rows = db.find<{ tags: string }>(
       `SELECT (SELECT tags FROM articleVersions WHERE ID = currentID) AS tags FROM articles
        WHERE isPublished = 1 AND isTemplate = 0 AND quorlID IN (SELECT value FROM json_each($quorls)) AND ${isListedSql}
          AND currentID IN (SELECT ID FROM articleVersions WHERE tags != '') AND ${mayReadArticleSql}`,
-      { reader: userID, quorls: JSON.stringify(open) },
+      { reader: sessionOf(request).userID, quorls: JSON.stringify(accessibleQuorls(request)) },
     )
     return tagCloud(rows.map(({ tags }) => tags))
   })

@@ -1,8 +1,7 @@
-import type { Id } from '../../../api/common.ts'
 import type { MoveSelectionAnswer, MoveSelectionRequest } from '../../../api/posts/articles.ts'
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { hasRight, requireArea } from '../../core/org/rights.ts'
-import { nodesBelow, invalidateTree } from '../../core/org/trees.ts'
+import { nodesBelow, invalidateTree, type TreeNode } from '../../core/org/trees.ts'
 import { sessionOf } from '../../core/org/access.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
@@ -10,6 +9,43 @@ import { recordChange } from '../../entries/editing/edits.ts'
 import { categoryRow, visibleCategories, updateCategoryRights } from './categoryTree.ts'
 import { articleRights, mayRead, relationTo, writesInCategory } from './rights.ts'
 import { articleRef, articleRow } from './rows.ts'
+
+/** The category to which articles and categories are moved, and whether the user may move them there. */
+interface Destination {
+  category: TreeNode
+  allowsArticles: boolean
+  allowsCategories: boolean
+}
+
+/** Moves an article. If the user may not do that, returns what the app shows of it. */
+function moveArticle(request: FastifyRequest, ID: number, { category, allowsArticles }: Destination) {
+  const { db } = request.server
+  const { userID } = sessionOf(request)
+  const article = articleRow(db, ID)
+  if (!article || article.isTemplate || !mayRead(db, ID, userID)) return undefined
+  const isSameHotel = article.quorlID === category.quorlID
+  if (!allowsArticles || !isSameHotel || !articleRights(relationTo(db, article, userID)).edit) {
+    return { ID, itemType: 'article', curentVersion: { title: article.title } }
+  }
+  recordChange(request, articleRef(article))
+  db.update('articles', ID, { categoryID: category.ID })
+  return undefined
+}
+
+/** Moves a category with its contents. If the user may not do that, returns what the app shows of it. */
+function moveCategory(request: FastifyRequest, ID: number, { category: parent, allowsCategories }: Destination) {
+  const { db } = request.server
+  const category = categoryRow(db, ID)
+  if (category?.quorlID !== parent.quorlID) return undefined
+  const isRoot = category.parentID === null
+  // A category can't be moved into itself or one of its subcategories.
+  if (!allowsCategories || isRoot || nodesBelow(db, ID).includes(parent.ID)) {
+    return { ID, type: 'category', name: category.name }
+  }
+  recordChange(request, { kind: 'treeNode', ID })
+  db.update('treeNodes', ID, { parentID: parent.ID })
+  return undefined
+}
 
 /** Moves several articles and categories, and returns those that the user may not move. */
 export function articleMoveRoutes(app: FastifyInstance) {
@@ -21,43 +57,30 @@ export function articleMoveRoutes(app: FastifyInstance) {
     { schema: { body: objectSchema<MoveSelectionRequest>({ itemsList: items, destinationID: idSchema }) } },
     (request): MoveSelectionAnswer => {
       const { userID } = sessionOf(request)
-      const target = categoryRow(db, Number(request.body.destinationID))
-      if (!target || !visibleCategories(db, userID, [target.quorlID]).has(target.ID)) {
+      const category = categoryRow(db, Number(request.body.destinationID))
+      if (!category || !visibleCategories(db, userID, [category.quorlID]).has(category.ID)) {
         throw new HttpError(404, 'This category does not exist any more')
       }
-      const quorlID = requireArea(request, target.quorlID, 'noHandbook')
-      const mayWrite = writesInCategory(db, target.ID, userID)
-      const mayMoveCategories = hasRight(db, userID, quorlID, 'handbook', 'category')
-
-      /** Moves an article, or returns it if the user may not move it. */
-      function moveArticle(ID: number) {
-        const article = articleRow(db, ID)
-        if (!article || article.isTemplate || !mayRead(db, ID, userID)) return []
-        const isMovable = mayWrite && article.quorlID === quorlID && articleRights(relationTo(db, article, userID)).edit
-        if (!isMovable) return [{ ID, itemType: 'article' as const, curentVersion: { title: article.title } }]
-        recordChange(request, articleRef(article))
-        db.update('articles', ID, { categoryID: target!.ID })
-        return []
-      }
-      function moveCategory(ID: number) {
-        const category = categoryRow(db, ID)
-        if (category?.quorlID !== quorlID) return []
-        const isMovable = mayMoveCategories && category.parentID !== null && !nodesBelow(db, ID).includes(target!.ID)
-        if (!isMovable) return [{ ID, type: 'category' as const, name: category.name }]
-        recordChange(request, { kind: 'treeNode', ID })
-        db.update('treeNodes', ID, { parentID: target!.ID })
-        return []
+      const quorlID = requireArea(request, category.quorlID, 'noHandbook')
+      const destination: Destination = {
+        category,
+        allowsArticles: writesInCategory(db, category.ID, userID),
+        allowsCategories: hasRight(db, userID, quorlID, 'handbook', 'category'),
       }
 
       return db.transaction(() => {
-        const selected = Object.keys(request.body.itemsList).flatMap(key => {
+        const unsuccessfulEdits: MoveSelectionAnswer['unsuccessfulEdits'] = []
+        let hasCategories = false
+        for (const key of Object.keys(request.body.itemsList)) {
+          // The keys are "12article" or "34category".
           const [, ID, type] = /^(\d{1,15})(article|category)$/.exec(key) ?? []
-          return ID ? [{ ID: Number(ID), type }] : []
-        })
-        const unsuccessfulEdits = selected.flatMap<{ ID: Id }>(({ ID, type }) =>
-          type === 'article' ? moveArticle(ID) : moveCategory(ID),
-        )
-        if (selected.some(({ type }) => type === 'category')) {
+          if (!ID) continue
+          if (type === 'category') hasCategories = true
+          const move = type === 'category' ? moveCategory : moveArticle
+          const unmovedItem = move(request, Number(ID), destination)
+          if (unmovedItem) unsuccessfulEdits.push(unmovedItem)
+        }
+        if (hasCategories) {
           updateCategoryRights(db, quorlID)
           invalidateTree(app, 'handbookCats', [quorlID])
         }

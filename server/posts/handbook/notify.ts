@@ -49,19 +49,23 @@ export function notifyVersion(
   isFirst: boolean,
 ) {
   const entry = articleEntry(db, article)
-  const action = isFirst ? ('create' as const) : ('edit' as const)
-  const entryActivity = { entry, action, userID: version.createrID, text: beginning(textOf(db, version)) }
+  const entryActivity: EntryActivity = {
+    entry,
+    action: isFirst ? 'create' : 'edit',
+    userID: version.createrID,
+    text: beginning(textOf(db, version)),
+  }
   recordActivity(db, entryActivity)
+
   const choices: ArticleNotify[] = JSON.parse(article.notify)
   const readers = new Set(readersOf(db, article))
-  const recipients = [...choices.flatMap(one => recipientsByChoice[one](db, article)), ...notifiedUsers(db, entry)]
+  const chosenRecipients = choices.flatMap(choice => recipientsByChoice[choice](db, article))
+  const candidates = [...chosenRecipients, ...notifiedUsers(db, entry)]
   // Don't notify the approvers, since they have already read this version.
   const approvers = [userID, ...reviewersOf(db, version.ID).map(({ reviewerID }) => reviewerID)]
-  notify(
-    db,
-    entryActivity,
-    recipients.filter(ID => readers.has(ID) && !approvers.includes(ID)),
-  )
+  const recipients = candidates.filter(ID => readers.has(ID) && !approvers.includes(ID))
+  notify(db, entryActivity, recipients)
+  // Somebody else has approved the version last.
   if (userID !== version.createrID) notify(db, { entry, action: 'approve', userID }, [version.createrID])
 }
 
@@ -99,13 +103,16 @@ export function requestApproval(
   needed: number,
   since = version.createTime,
 ) {
-  const { createrID: userID } = version
-  const approvers = approvalsOf(db, article, version).map(({ reviewerID }) => reviewerID)
+  const authorID = version.createrID
+  const approvedBy = approvalsOf(db, article, version).map(({ reviewerID }) => reviewerID)
+  const missingCount = needed - approvedBy.length
   const { named, all } = approversOf(db, article)
-  const eligible = (people: number[]) => people.filter(ID => ID !== userID && !approvers.includes(ID))
-  const areEnough = eligible(named).length >= needed - approvers.length
+  const mayStillApprove = (userID: number) => userID !== authorID && !approvedBy.includes(userID)
+  const namedCandidates = named.filter(mayStillApprove)
+  // Administrators are only asked if the approvers whom the category names aren't enough.
+  const candidates = namedCandidates.length >= missingCount ? namedCandidates : all.filter(mayStillApprove)
   const entry = articleEntry(db, article)
-  requestActionOnce(db, { entry, action: 'submit', userID }, eligible(areEnough ? named : all), since)
+  requestActionOnce(db, { entry, action: 'submit', userID: authorID }, candidates, since)
 }
 
 /** Resolves the requests to approve a pending version, since it was approved, declined or withdrawn. */
@@ -121,14 +128,11 @@ export const resolveReviewRequests = (db: Database, article: ArticleRow) =>
  * editors may have corrected no more than a word.
  */
 export function requestReview(db: Database, article: ArticleRow) {
+  const { createrID } = article
   const entry = articleEntry(db, article)
-  const isResponsible = (userID: number) => entry.mayRead(userID) && entry.rights(userID).edit
-  const responsible = isResponsible(article.createrID) ? [article.createrID] : approversOf(db, article).named
-  const entryActivity = { entry, action: 'review' as const, userID: article.createrID }
-  requestActionOnce(
-    db,
-    entryActivity,
-    [...responsible, ...editorsOf(db, article.ID).filter(isResponsible)],
-    article.reviewTime ?? 0,
-  )
+  const mayEdit = (userID: number) => entry.mayRead(userID) && entry.rights(userID).edit
+  const responsibleUsers = mayEdit(createrID) ? [createrID] : approversOf(db, article).named
+  const editors = editorsOf(db, article.ID).filter(mayEdit)
+  const entryActivity = { entry, action: 'review' as const, userID: createrID }
+  requestActionOnce(db, entryActivity, [...responsibleUsers, ...editors], article.reviewTime ?? 0)
 }

@@ -1,5 +1,5 @@
 import type { ArticleRecord, ArticleRights, ArticleVersion, ListedArticle } from '../../../api/posts/articles.ts'
-import type { Id, RecipientsJson } from '../../../api/common.ts'
+import type { RecipientsJson } from '../../../api/common.ts'
 import type { Database } from '../../core/data/database.ts'
 import { noFiles, poolsOf, type PoolFields } from '../../entries/files/attachments.ts'
 import { listRoles } from '../../entries/readers.ts'
@@ -17,21 +17,27 @@ import {
 } from './rows.ts'
 import { isInactive } from './wikiRows.ts'
 
-export function versionRecord(
-  db: Database,
-  { articleID: _article, ticket: _ticket, feedback: _feedback, deletionTime, ...version }: VersionRow,
-  pools: Map<string, PoolFields>,
-): ArticleVersion {
+/** Returns a version without its text. `pools` are the files of the article, by version. */
+export function versionRecord(db: Database, version: VersionRow, pools: Map<string, PoolFields>): ArticleVersion {
   const { attachementPoolID, attachements } = pools.get(partOf(version)) ?? noFiles
   return {
-    ...version,
-    ...(deletionTime && { deletionTime }),
+    ID: version.ID,
+    version: version.version,
+    subversion: version.subversion,
+    approval: version.approval,
+    createrID: version.createrID,
+    createTime: version.createTime,
+    deletionTime: version.deletionTime || undefined,
+    comments: version.comments,
+    tags: version.tags,
+    title: version.title,
     approvals: reviewersOf(db, version.ID),
     attachementPoolID,
     attachements,
   }
 }
 
+/** Returns the users and groups that an article names as its readers or editors, or to be notified. */
 function namedPeople(
   db: Database,
   { ID }: ArticleRow,
@@ -42,8 +48,10 @@ function namedPeople(
     ID,
     action,
   )
-  const named = (IDs: (Id | null)[]) => IDs.filter(ID => ID !== null)
-  return { user: named(rows.map(row => row.userID)), group: named(rows.map(row => row.groupID)) }
+  return {
+    user: rows.map(({ userID }) => userID).filter(ID => ID !== null),
+    group: rows.map(({ groupID }) => groupID).filter(ID => ID !== null),
+  }
 }
 
 const rightsRecord = (db: Database, article: ArticleRow): ArticleRights => ({
@@ -68,18 +76,28 @@ export function visibleVersions(db: Database, article: ArticleRow, userID: numbe
     .filter(version => seesVersion(version, relation, userID))
 }
 
-/** Returns an article with all that its page and its form show to this user. */
+/** Returns the pending version with its text, and without approvals that no longer count. */
+const pendingRecord = (db: Database, article: ArticleRow, version: VersionRow, pools: Map<string, PoolFields>) => ({
+  ...versionRecord(db, version, pools),
+  approvals: approvalsOf(db, article, version),
+  text: textOf(db, version),
+})
+
+/**
+ * Returns an article with all that its page and its form show to this user. Responses leave out fields that are
+ * undefined.
+ */
 export function articleRecord(db: Database, article: ArticleRow, userID: number): ArticleRecord {
-  const { ID, quorlID, categoryID, isTemplate, pendingID, createrID } = article
+  const { ID, quorlID, categoryID, isTemplate, createrID } = article
   const relation = relationTo(db, article, userID)
   const rights = articleRights(relation)
   const entryRef = articleRef(article)
   const pools = poolsOf(db, entryRef)
   const current = versionRow(db, article.currentID)!
   const pending = pendingVersion(db, article, relation, userID)
-  const { user, group } = rights.edit ? namedPeople(db, article, 'notify') : { user: [], group: [] }
-  // Whether somebody else's version is pending. Only one user can have pending changes at a time.
-  const isTaken = !pending && versionRow(db, pendingID)?.approval === 'pending'
+  const notifiedPeople = rights.edit ? namedPeople(db, article, 'notify') : { user: [], group: [] }
+  // Only one user can have pending changes at a time.
+  const isTakenByOther = !pending && versionRow(db, article.pendingID)?.approval === 'pending'
   return {
     ID,
     itemType: 'article',
@@ -87,14 +105,7 @@ export function articleRecord(db: Database, article: ArticleRow, userID: number)
     categoryID,
     parents: categoryPath(db, categoryID).map(({ ID, name }) => ({ ID, name })),
     curentVersion: { ...versionRecord(db, current, pools), text: textOf(db, current) },
-    pendingVersion:
-      pending && !isTemplate
-        ? {
-            ...versionRecord(db, pending, pools),
-            approvals: approvalsOf(db, article, pending),
-            text: textOf(db, pending),
-          }
-        : null,
+    pendingVersion: pending && !isTemplate ? pendingRecord(db, article, pending, pools) : null,
     currentVersionID: current.ID,
     approvalVersion: pending?.ID ?? null,
     langGroup: article.langGroup,
@@ -107,17 +118,18 @@ export function articleRecord(db: Database, article: ArticleRow, userID: number)
     })),
     trash: false,
     trashUserID: article.trashUserID,
-    ...(isTaken && { hideEditAction: 'Y' }),
-    ...(isTemplate && { type: 'TEMPLATE', isTemplate: true }),
-    ...(article.templateID && { templateID: article.templateID }),
+    hideEditAction: isTakenByOther ? 'Y' : undefined,
+    type: isTemplate ? 'TEMPLATE' : undefined,
+    isTemplate: isTemplate ? true : undefined,
+    templateID: article.templateID || undefined,
     reviewInterval: article.reviewInterval,
     reviewTime: article.reviewTime,
     versionDeletionDays: article.versionDeletionDays,
     comments: (pending ?? current).comments,
     notify: JSON.parse(article.notify),
-    recipients: user,
-    groupRecipients: group,
-    ...(rights.administrate && { rights: rightsRecord(db, article) }),
+    recipients: notifiedPeople.user,
+    groupRecipients: notifiedPeople.group,
+    rights: rights.administrate ? rightsRecord(db, article) : undefined,
     createrID,
     createTime: article.createTime,
     lastChange: article.lastChange,
@@ -131,18 +143,20 @@ export const hasRead = (db: Database, { ID }: ArticleRow, { version }: Pick<Vers
 /** Returns articles for a list, without loading their texts, which can be long. */
 export const listRecords = (db: Database, articles: ArticleRow[], userID: number) =>
   articles.map((article): ListedArticle => {
-    const { ID, quorlID, categoryID, langGroup, lang, lastChange, currentID, pendingID, isTemplate } = article
-    const heads = db.all<Pick<VersionRow, 'ID' | 'version' | 'title' | 'approval' | 'createrID' | 'createTime'>>(
+    const { ID, quorlID, categoryID, langGroup, lang, lastChange, isTemplate } = article
+    const versions = db.all<Pick<VersionRow, 'ID' | 'version' | 'title' | 'approval' | 'createrID' | 'createTime'>>(
       'SELECT ID, version, title, approval, createrID, createTime FROM articleVersions WHERE ID IN (?, ?)',
-      currentID,
-      pendingID,
+      article.currentID,
+      article.pendingID,
     )
-    const { version, title, createTime } = heads.find(head => head.ID === currentID)!
-    const next = isTemplate ? undefined : heads.find(head => head.ID === pendingID)
+    const { version, title, createTime } = versions.find(({ ID }) => ID === article.currentID)!
+    const nextVersion = isTemplate ? undefined : versions.find(({ ID }) => ID === article.pendingID)
+    // Only its author and the approvers can read a new article, so they may see its state.
     const isNew = !article.isPublished
     const isPending =
-      next?.approval === 'pending' && (isNew || seesVersion(next, relationTo(db, article, userID), userID))
-    const isDeclined = next?.approval === 'declined' && isNew
+      nextVersion?.approval === 'pending' &&
+      (isNew || seesVersion(nextVersion, relationTo(db, article, userID), userID))
+    const isDeclined = nextVersion?.approval === 'declined' && isNew
     return {
       ID,
       itemType: 'article',
@@ -153,8 +167,8 @@ export const listRecords = (db: Database, articles: ArticleRow[], userID: number
       lastChange,
       new: hasRead(db, article, { version }, userID) ? '0' : '1',
       curentVersion: { version, title, createTime },
-      ...(isPending && { isPending }),
-      ...(isDeclined && { isDeclined }),
-      ...(isInactive(db, ID) && { isInactive: true }),
+      isPending: isPending ? true : undefined,
+      isDeclined: isDeclined ? true : undefined,
+      isInactive: isInactive(db, ID) ? true : undefined,
     }
   })

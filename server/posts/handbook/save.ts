@@ -1,4 +1,4 @@
-import type { ArticleRights, SaveArticleAnswer, SaveArticleRequest } from '../../../api/posts/articles.ts'
+import type { ArticleBase, ArticleRights, SaveArticleAnswer, SaveArticleRequest } from '../../../api/posts/articles.ts'
 import { hasValue, type Id, type RecipientsJson } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
@@ -35,6 +35,7 @@ import { markVersionRead } from './versionReaders.ts'
 import { addArticle, saveText, type ArticleText } from './saveText.ts'
 
 type Body = { Body: SaveArticleRequest }
+type SaveRequest = FastifyRequest<Body>
 
 const IDs = { type: 'array', items: idSchema, maxItems: 1000 }
 const bases = { enum: [5, 3, 2] }
@@ -77,122 +78,169 @@ function writePeople(
   insertForRecipients(db, 'articlePeople', { articleID, action }, quorlID, people)
 }
 
+/** Readers and editors of an article are those of its category by default. `ArticleBase` explains the numbers. */
+const defaultBase: ArticleBase = 5
+
+/** Stores who may read and edit an article, besides those whom its category allows. */
+function writeReadersAndEditors(
+  db: Database,
+  article: Pick<ArticleRow, 'ID' | 'quorlID'>,
+  { base, userRights, groupRights }: SaveArticleRequest,
+) {
+  for (const right of ['read', 'edit'] as const) {
+    const usesCategoryOnly = (base?.[right] ?? defaultBase) === defaultBase
+    const people = usesCategoryOnly ? {} : { user: userRights?.[right], group: groupRights?.[right] }
+    writePeople(db, article, right, people)
+  }
+}
+
+/** Creates an article, or changes the `previous` one. */
+function saveArticle(request: SaveRequest, quorlID: number, previous?: ArticleRow): SaveArticleAnswer {
+  const { body, server } = request
+  const { db } = server
+  const { userID } = sessionOf(request)
+  const fields = invalidFields(body, hasFiles(request, previous))
+  if (fields.length) {
+    return { success: false, error: 'validationFailure', dataValidation: { fields } } as SaveArticleAnswer
+  }
+
+  // An article that others can read can't become a draft.
+  const isTemplate = previous ? !!previous.isTemplate : body.type === 'TEMPLATE'
+  const categoryID = requireCategory(request, quorlID, isTemplate, previous)
+  const choosesReaders = mayChooseReaders(request, quorlID, previous)
+  const settings = settingsToSave(request, quorlID, categoryID, choosesReaders, previous)
+  const title = body.title.trim()
+  const text: ArticleText = {
+    title,
+    text: cleanHtml(body.text),
+    tags: body.tags ?? '',
+    comments: body.comments || null,
+  }
+
+  return db.transaction(() => {
+    let ID: number
+    if (previous) {
+      ID = previous.ID
+      recordEdit(request, articleRef(previous))
+      db.update('articles', ID, settings)
+    } else {
+      const templateID = Number(body.templateID) || null
+      ID = addArticle(db, {
+        ...settings,
+        title,
+        quorlID,
+        templateID,
+        isTemplate: isTemplate ? 1 : 0,
+        createrID: userID,
+      })
+      if (!isTemplate) recordTemplateUse(db, userID, templateID ?? 0)
+    }
+    if (choosesReaders) writeReadersAndEditors(db, { ID, quorlID }, body)
+    writePeople(db, { ID, quorlID }, 'notify', { user: body.recipients, group: body.groupRecipients })
+    if (body.langGroup && !isTemplate) joinGroup(request, articleRow(db, ID)!, body.langGroup)
+    const author = { userID, ticket: body.ticket, hash: null }
+    saveText(db, articleRow(db, ID)!, text, author, hasValue(body.newVersion))
+
+    // Load the article again, since saving the text may have published it.
+    const article = articleRow(db, ID)!
+    if (!previous) markEntryRead(db, articleRef(article), userID)
+    markVersionRead(db, article, userID)
+    endDraft(request, !previous)
+    const version = editVersion(db, articleRef(article))
+    return { success: true, article: articleRecord(db, article, userID), editVersion: version }
+  })
+}
+
+/** Whether the article has files after saving. Then it needs no text. */
+function hasFiles(request: SaveRequest, previous?: ArticleRow): boolean {
+  const { db } = request.server
+  const { ticket } = request.body
+  if (ticket) {
+    const session = requireSavedSession(db, ticket, sessionOf(request).userID)
+    return sessionFiles(db, session).length > 0
+  }
+  // Without an upload session, the article keeps the files of its latest version.
+  if (!previous) return false
+  const latestVersion = versionRow(db, previous.pendingID ?? previous.currentID)
+  return !!latestVersion && !!findPool(db, articleRef(previous), partOf(latestVersion))
+}
+
+/** Returns the columns of `articles` that the user can change. The title and the text are stored with the version. */
+function settingsToSave(
+  { body, server: { db } }: SaveRequest,
+  quorlID: number,
+  categoryID: number,
+  choosesReaders: boolean,
+  previous?: ArticleRow,
+) {
+  const now = unixNow()
+  const settings: Pick<ArticleRow, 'categoryID' | 'lang'> & Partial<ArticleRow> = {
+    categoryID,
+    lang: articleLanguage(db, quorlID, body.lang ?? previous?.lang),
+    notify: JSON.stringify([...new Set(body.notify ?? [])]),
+    versionDeletionDays: body.versionDeletionDays || null,
+    lastChange: now,
+  }
+  if (choosesReaders) {
+    settings.readBase = body.base?.read ?? defaultBase
+    settings.editBase = body.base?.edit ?? defaultBase
+  }
+  const reviewInterval = body.reviewInterval || null
+  const previousInterval = previous?.reviewInterval ?? null
+  // The next review is due a whole interval after this change. If the interval stays the same, so does its date.
+  if (reviewInterval !== previousInterval)
+    Object.assign(settings, { reviewInterval, ...nextReview(reviewInterval, now) })
+  return settings
+}
+
+/**
+ * Whether the user may choose who reads and edits the article. If not, an existing article keeps its settings, and a
+ * new one is for everybody who can read its category.
+ */
+function mayChooseReaders(request: SaveRequest, quorlID: number, previous?: ArticleRow): boolean {
+  const { db } = request.server
+  const { userID } = sessionOf(request)
+  if (previous) return articleRights(relationTo(db, previous, userID)).administrate
+  const mayChoose =
+    hasRight(db, userID, quorlID, 'handbook', 'private') || hasRight(db, userID, quorlID, 'handbook', 'administrate')
+  const { read = defaultBase, edit = defaultBase } = request.body.base ?? {}
+  const hasChosen = read !== defaultBase || edit !== defaultBase
+  if (hasChosen && !mayChoose) throw new HttpError(403, 'You are not allowed to do this.')
+  return mayChoose
+}
+
+/** Returns the ID of the selected category, or throws if the user may not write there. */
+function requireCategory(request: SaveRequest, quorlID: number, isTemplate: boolean, previous?: ArticleRow): number {
+  const { db } = request.server
+  const selectedID = Number(request.body.category) || previous?.categoryID
+  const category = selectedID ? categoryRow(db, selectedID) : rootOf(db, quorlID)
+  if (category?.quorlID !== quorlID) throw new HttpError(400, 'This category does not exist any more')
+  // Editors of an article may not have the right to write in its category, so check that only if the article moves.
+  const isMoved = category.ID !== previous?.categoryID
+  if (!isTemplate && isMoved && !writesInCategory(db, category.ID, sessionOf(request).userID)) {
+    throw new HttpError(403, 'You may not write in this category.')
+  }
+  return category.ID
+}
+
 /** Routes for saving articles, including the content of templates and drafts. */
 export function articleSaveRoutes(app: FastifyInstance) {
-  const { db } = app
-
-  function save(request: FastifyRequest<Body>, quorlID: number, previous?: ArticleRow): SaveArticleAnswer {
-    const { body } = request
-    const { userID } = sessionOf(request)
-    const session = body.ticket ? requireSavedSession(db, body.ticket, userID) : undefined
-    const base = versionRow(db, previous?.pendingID ?? previous?.currentID ?? null)
-    const hasFiles = session
-      ? sessionFiles(db, session).length > 0
-      : !!previous && !!base && !!findPool(db, articleRef(previous), partOf(base))
-    const fields = invalidFields(body, hasFiles)
-    if (fields.length) {
-      return { success: false, error: 'validationFailure', dataValidation: { fields } } as SaveArticleAnswer
-    }
-
-    // An article that others can read can't become a draft.
-    const isTemplate = previous ? !!previous.isTemplate : body.type === 'TEMPLATE'
-    const categoryID = categoryFor(request, quorlID, isTemplate, previous)
-    const now = unixNow()
-    const title = body.title.trim()
-    const reviewInterval = body.reviewInterval || null
-    const choosesReaders = mayChooseReaders(request, quorlID, previous)
-    const row = {
-      categoryID,
-      lang: articleLanguage(db, quorlID, body.lang ?? previous?.lang),
-      ...(choosesReaders && { readBase: body.base?.read ?? 5, editBase: body.base?.edit ?? 5 }),
-      notify: JSON.stringify([...new Set(body.notify ?? [])]),
-      ...(reviewInterval !== (previous?.reviewInterval ?? null) && {
-        reviewInterval,
-        ...nextReview(reviewInterval, now),
-      }),
-      versionDeletionDays: body.versionDeletionDays || null,
-      lastChange: now,
-    }
-    const content: ArticleText = {
-      title,
-      text: cleanHtml(body.text),
-      tags: body.tags ?? '',
-      comments: body.comments || null,
-    }
-    const author = { userID, ticket: body.ticket, hash: null }
-
-    return db.transaction(() => {
-      if (previous) recordEdit(request, articleRef(previous))
-      const templateID = Number(body.templateID) || null
-      const ID =
-        previous?.ID ??
-        addArticle(db, { ...row, title, quorlID, templateID, isTemplate: isTemplate ? 1 : 0, createrID: userID })
-      if (!previous && !isTemplate) recordTemplateUse(db, userID, templateID ?? 0)
-      if (previous) db.update('articles', ID, row)
-      if (choosesReaders) {
-        for (const right of ['read', 'edit'] as const) {
-          const isNamed = (body.base?.[right] ?? 5) !== 5
-          const people = isNamed ? { user: body.userRights?.[right], group: body.groupRights?.[right] } : {}
-          writePeople(db, { ID, quorlID }, right, people)
-        }
-      }
-      writePeople(db, { ID, quorlID }, 'notify', { user: body.recipients, group: body.groupRecipients })
-      if (body.langGroup && !isTemplate) joinGroup(request, articleRow(db, ID)!, body.langGroup)
-      saveText(db, articleRow(db, ID)!, content, author, hasValue(body.newVersion))
-      const article = articleRow(db, ID)!
-      if (!previous) markEntryRead(db, articleRef(article), userID)
-      markVersionRead(db, article, userID)
-      endDraft(request, !previous)
-      const version = editVersion(db, articleRef(article))
-      return { success: true, article: articleRecord(db, article, userID), editVersion: version }
-    })
-  }
-
-  /**
-   * Whether the user may choose who reads and edits the article. If not, an existing article keeps its settings, and a
-   * new one is for everybody who can read its category.
-   */
-  function mayChooseReaders(request: FastifyRequest<Body>, quorlID: number, previous?: ArticleRow): boolean {
-    const { userID } = sessionOf(request)
-    if (previous) return articleRights(relationTo(db, previous, userID)).administrate
-    const mayChoose = (['private', 'administrate'] as const).some(right =>
-      hasRight(db, userID, quorlID, 'handbook', right),
-    )
-    const { read = 5, edit = 5 } = request.body.base ?? {}
-    if (!mayChoose && (read !== 5 || edit !== 5)) throw new HttpError(403, 'You are not allowed to do this.')
-    return mayChoose
-  }
-
-  function categoryFor(
-    request: FastifyRequest<Body>,
-    quorlID: number,
-    isTemplate: boolean,
-    previous?: ArticleRow,
-  ): number {
-    const selectedID = Number(request.body.category) || previous?.categoryID
-    const category = selectedID ? categoryRow(db, selectedID) : rootOf(db, quorlID)
-    if (category?.quorlID !== quorlID) throw new HttpError(400, 'This category does not exist any more')
-    const isMoved = category.ID !== previous?.categoryID
-    if (!isTemplate && isMoved && !writesInCategory(db, category.ID, sessionOf(request).userID)) {
-      throw new HttpError(403, 'You may not write in this category.')
-    }
-    return category.ID
-  }
-
   const options = { bodyLimit: 2 * maxTextLength, schema: { body: articleForm } }
-  app.post('/article/create', options, request => {
+
+  app.post<Body>('/article/create', options, request => {
     const { quorlID, type, isDraft } = request.body
     // Only templates for others require the right "write": the category decides who may write an article, and nobody
     // else sees a draft.
     const isForOthers = type === 'TEMPLATE' && !hasValue(isDraft)
-    return save(
-      request,
-      isForOthers ? requireRight(request, quorlID, 'handbook', 'write') : requireArea(request, quorlID, 'noHandbook'),
-    )
+    const allowedQuorlID = isForOthers
+      ? requireRight(request, quorlID, 'handbook', 'write')
+      : requireArea(request, quorlID, 'noHandbook')
+    return saveArticle(request, allowedQuorlID)
   })
+
   app.post<Body & { Params: { ID: Id } }>('/article/change/:ID', options, request => {
     const entry = requireEntry(request, { kind: 'article', ID: Number(request.params.ID), dayID: 0 })
     if (!entry.rights(sessionOf(request).userID).edit) throw new HttpError(403, 'You are not allowed to do this.')
-    return save(request, entry.quorlID, articleRow(db, entry.ID)!)
+    return saveArticle(request, entry.quorlID, articleRow(app.db, entry.ID)!)
   })
 }

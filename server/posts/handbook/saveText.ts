@@ -5,11 +5,12 @@ import { HttpError } from '../../core/httpError.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { restoreShownFiles, applyUploads } from '../../entries/files/applyUploads.ts'
 import { notify } from '../../entries/notifications/notify.ts'
-import { approvalsNeeded, approve, nextVersion, publishVersion } from './approvals.ts'
+import type { Pool } from '../../entries/files/attachments.ts'
+import { approvalsNeeded, approve, nextVersion, publishVersion, setPendingVersion } from './approvals.ts'
 import { articleEntry } from './articleKind.ts'
 import { choosePlacement } from './choosePlacement.ts'
 import { pendingVersion } from './records.ts'
-import { relationTo } from './rights.ts'
+import { relationTo, type ArticleRelation } from './rights.ts'
 import { articleRef, articleRow, partOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
 import { resolveApprovalRequests, requestApproval } from './notify.ts'
 
@@ -48,24 +49,20 @@ export interface Author {
 export function saveText(db: Database, article: ArticleRow, text: ArticleText, author: Author, isNew: boolean): number {
   const { userID } = author
   const relation = relationTo(db, article, userID)
-  const needed = approvalsNeeded(db, article)
-  const needsApproval = needed > (relation.isApprover ? 1 : 0)
-  const pending = versionRow(db, article.pendingID)
-  const visiblePending = pendingVersion(db, article, relation, userID)
+  const neededApprovals = approvalsNeeded(db, article)
+  // By saving, an author who is an approver approves the version.
+  const ownApprovals = relation.isApprover ? 1 : 0
+  const needsMoreApprovals = neededApprovals > ownApprovals
   const current = versionRow(db, article.currentID)
-  // The form started with the pending version if its user may see that. It started with a declined one only if the user
-  // is its author, and no newer version was published since.
-  const continuesPending =
-    visiblePending?.approval === 'pending' ||
-    (visiblePending?.createrID === userID && !isSuperseded(visiblePending, current))
-  const continuedVersion = continuesPending ? visiblePending : undefined
+  const pending = versionRow(db, article.pendingID)
+  const continuedPending = findContinuedPending(db, article, relation, userID, current)
   const placement = choosePlacement({
     isTemplate: !!article.isTemplate && !!current,
-    needsApproval,
+    needsApproval: needsMoreApprovals,
     isNew: isNew || !article.isPublished,
     pending: pending && {
       approval: pending.approval,
-      isContinued: !!continuedVersion,
+      isContinued: !!continuedPending,
       isOwn: pending.createrID === userID,
     },
   })
@@ -76,33 +73,63 @@ export function saveText(db: Database, article: ArticleRow, text: ArticleText, a
     )
   }
 
-  const base = continuedVersion ?? current
+  const previousVersion = continuedPending ?? current
   const version =
     placement === 'same' || placement === 'pending'
-      ? overwriteVersion(db, base!, text, author)
+      ? overwriteVersion(db, previousVersion!, text, author)
       : addVersion(db, article, text, author, placement)
   const entryRef = articleRef(article)
-  const isHidden = !!article.isTemplate
-  applyUploads(db, { ...author, isHidden }, entryRef, partOf(version), base && [entryRef, partOf(base)])
-  restoreShownFiles(db, entryRef, partOf(version), text.text)
-  if (base && base.ID === article.pendingID && placement === 'new') replacePending(db, article, base, version)
-
-  if (!needsApproval) {
-    const latest = articleRow(db, article.ID)!
-    // By saving, an author who is an approver has approved the version.
-    if (needed) approve(db, latest, version, userID)
-    else publishVersion(db, latest, version, userID)
-    return version.ID
+  const part = partOf(version)
+  const previousFiles: Pool | undefined = previousVersion && [entryRef, partOf(previousVersion)]
+  applyUploads(db, { ...author, isHidden: !!article.isTemplate }, entryRef, part, previousFiles)
+  restoreShownFiles(db, entryRef, part, text.text)
+  if (placement === 'new' && previousVersion && previousVersion.ID === article.pendingID) {
+    replacePending(db, article, previousVersion, version)
   }
-  db.update('articles', article.ID, {
-    pendingID: version.ID,
-    ...(!article.isPublished && { currentID: version.ID, title: text.title, words: titleSortKey(text.title) }),
-  })
-  if (relation.isApprover) approve(db, articleRow(db, article.ID)!, version, userID)
+
+  if (needsMoreApprovals) {
+    submitVersion(db, article, version, userID, neededApprovals, relation)
+  } else {
+    const latestArticle = articleRow(db, article.ID)!
+    if (neededApprovals) approve(db, latestArticle, version, userID)
+    else publishVersion(db, latestArticle, version, userID)
+  }
+  return version.ID
+}
+
+/**
+ * Returns the pending or declined version if the form started with its text. Otherwise it started with the published
+ * version.
+ */
+function findContinuedPending(
+  db: Database,
+  article: ArticleRow,
+  relation: ArticleRelation,
+  userID: number,
+  current: VersionRow | undefined,
+): VersionRow | undefined {
+  const version = pendingVersion(db, article, relation, userID)
+  if (!version) return undefined
+  if (version.approval === 'pending') return version
+  // Only its author continues a declined version, and only until a newer one is published.
+  const isContinued = version.createrID === userID && !isSuperseded(version, current)
+  return isContinued ? version : undefined
+}
+
+/** Makes a version the pending one, and requests the approvals that are still missing. */
+function submitVersion(
+  db: Database,
+  article: ArticleRow,
+  version: VersionRow,
+  userID: number,
+  neededApprovals: number,
+  { isApprover }: ArticleRelation,
+) {
+  setPendingVersion(db, article, version)
+  if (isApprover) approve(db, articleRow(db, article.ID)!, version, userID)
   // Resolve the requests to approve the previous text, and ask the approvers to look at the new one.
   resolveApprovalRequests(db, article)
-  requestApproval(db, article, version, needed, unixNow() + 1)
-  return version.ID
+  requestApproval(db, article, version, neededApprovals, unixNow() + 1)
 }
 
 /**
@@ -139,10 +166,11 @@ function addVersion(
   placement: 'new' | 'small',
 ): VersionRow {
   const current = versionRow(db, article.currentID)
-  const number =
-    placement === 'small' && current
-      ? { version: current.version, subversion: current.subversion + 1 }
-      : { version: nextVersion(db, article.ID), subversion: 0 }
+  const isCorrection = placement === 'small' && current !== undefined
+  // Version 1.1 corrects 1.0. Other changes get a whole number, such as 2.0.
+  const number = isCorrection
+    ? { version: current.version, subversion: current.subversion + 1 }
+    : { version: nextVersion(db, article.ID), subversion: 0 }
   const ID = db.insert('articleVersions', {
     articleID: article.ID,
     ...number,
@@ -152,7 +180,7 @@ function addVersion(
     ticket: hash,
     ...text,
     // A small correction keeps the comments of the version it corrects, since some users have yet to read them.
-    comments: text.comments ?? (number.subversion ? current!.comments : null),
+    comments: text.comments ?? (isCorrection ? current.comments : null),
   })
   return versionRow(db, ID)!
 }

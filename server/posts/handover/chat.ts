@@ -51,13 +51,15 @@ export function messengerInformation(db: Database, post: PostRow): MessengerInfo
     'SELECT guestMessages.* FROM guestMessages JOIN comments ON comments.ID = commentID WHERE threadID = ?',
     chatThreadID(db, post.ID) ?? 0,
   )
+  const canReply = mayChat(db, post)
   return {
     hotelName: name,
-    ...(logo && { hotelPic: `/${logo}` }),
+    hotelPic: logo ? `/${logo}` : undefined,
     userName: guest?.name,
-    ...(guest?.picture && { userPicture: guest.picture }),
+    userPicture: guest?.picture || undefined,
     commentStatus: Object.fromEntries(messages.map(({ commentID, ...status }) => [commentID, omitNulls(status)])),
-    ...(!mayChat(db, post) && { deactivateCommentBox: true, deactivationReason: 'disconnected' }),
+    deactivateCommentBox: canReply ? undefined : true,
+    deactivationReason: canReply ? undefined : 'disconnected',
   }
 }
 
@@ -81,19 +83,25 @@ const queuedSql = `guestMessages JOIN comments ON comments.ID = commentID JOIN c
 export function guestChatRoutes(app: FastifyInstance) {
   const { db } = app
   /** Handovers for which a message is being sent. */
-  const sending = new Set<number>()
+  const busyPosts = new Set<number>()
 
-  const nextIn = (postID: number) =>
+  const nextQueuedMessage = (postID: number) =>
     db.get<CommentRow>(`SELECT comments.* FROM ${queuedSql} AND entryID = ? ORDER BY comments.ID LIMIT 1`, postID)
 
   /** Sends the queued messages of a handover in order. */
   async function sendAll(postID: number) {
-    if (!externalSystems.messenger || sending.has(postID)) return
-    sending.add(postID)
+    if (!externalSystems.messenger || busyPosts.has(postID)) return
+    busyPosts.add(postID)
     try {
-      for (let next = nextIn(postID); next; next = nextIn(postID)) if (!(await send(postID, next))) return
+      let message = nextQueuedMessage(postID)
+      while (message) {
+        const isDone = await send(postID, message)
+        // Try again in a minute. Later messages wait, so that the guest gets them in order.
+        if (!isDone) return
+        message = nextQueuedMessage(postID)
+      }
     } finally {
-      sending.delete(postID)
+      busyPosts.delete(postID)
     }
   }
 
@@ -105,7 +113,8 @@ export function guestChatRoutes(app: FastifyInstance) {
     const { ID, text, contentType, createTime, writtenTime } = comment
     // Don't send a message that has been queued for a day: its text may be outdated, and the guest no longer expects
     // it.
-    if ((writtenTime ?? createTime) < unixNow() - secondsPerDay) return markFailed(postID, comment)
+    const isOutdated = (writtenTime ?? createTime) < unixNow() - secondsPerDay
+    if (isOutdated) return markFailed(postID, comment)
     const post = postRow(db, postID)!
     const pool = findPool(db, { kind: 'handover', ID: postID, dayID: 0 }, `comment/${ID}`)
     const files = db.all<GuestMessage['files'][number]>(
@@ -113,16 +122,19 @@ export function guestChatRoutes(app: FastifyInstance) {
       pool?.ID ?? 0,
     )
     try {
-      const sent = externalSystems.messenger!.send({
+      const delivery = externalSystems.messenger!.send({
         ID,
         to: guestOptions(post)!.address,
         text: contentType === 'text/html' ? plainText(text) : text,
         files,
       })
-      await withTimeout(sent.then(() => messageReached(db, ID, 'sent')))
+      // A confirmation that arrives after the timeout is stored, too.
+      await withTimeout(delivery.then(() => messageReached(db, ID, 'sent')))
       return true
     } catch (error) {
-      return error instanceof FinalRejection && markFailed(postID, comment)
+      // After any other error, the message is sent again later.
+      if (error instanceof FinalRejection) return markFailed(postID, comment)
+      return false
     }
   }
 
@@ -136,8 +148,8 @@ export function guestChatRoutes(app: FastifyInstance) {
         unixNow(),
         commentID,
       )
-      if (entry && changes)
-        requestAction(db, { entry, action: 'unsent', userID, text: excerpt(text), commentID }, [userID])
+      if (!entry || !changes) return
+      requestAction(db, { entry, action: 'unsent', userID, text: excerpt(text), commentID }, [userID])
     })
     return true
   }
@@ -146,8 +158,8 @@ export function guestChatRoutes(app: FastifyInstance) {
     void sendAll(postID).catch(err => app.log.error({ err }, 'Messages to a guest could not be sent'))
   senders.set(db, sendInBackground)
   everyMinute(app, 'Sending messages to guests', () => {
-    for (const { postID } of db.all<{ postID: number }>(`SELECT DISTINCT entryID AS postID FROM ${queuedSql}`))
-      sendInBackground(postID)
+    const posts = db.all<{ postID: number }>(`SELECT DISTINCT entryID AS postID FROM ${queuedSql}`)
+    for (const { postID } of posts) sendInBackground(postID)
   })
 }
 

@@ -27,26 +27,26 @@ const isHidden = (field: ApiField) => field.type === 'hidden'
 /**
  * Returns the partner's actions that are possible now. Hidden fields are left out, since they are only for the partner.
  */
-export const shownActions = (post: PostRow): ApiAction[] =>
-  isConnected(post)
-    ? partnerOf(post)!.actions.map(({ fields = [], ...action }) => {
-        const shown = fields.filter(field => !isHidden(field))
-        return shown.length ? { ...action, fields: shown } : action
-      })
-    : []
+export function shownActions(post: PostRow): ApiAction[] {
+  if (!isConnected(post)) return []
+  return partnerOf(post)!.actions.map(action => {
+    const shownFields = action.fields?.filter(field => !isHidden(field))
+    return { ...action, fields: shownFields?.length ? shownFields : undefined }
+  })
+}
 
 /** Returns the results of all actions that users took with a partner's post, the oldest first. */
-export const jobResults = (db: Database, postID: number): ApiActionResult[] =>
-  db
-    .all<JobRow>('SELECT * FROM partnerJobs WHERE postID = ? ORDER BY ID', postID)
-    .map(({ ID, label, status, createrID, createTime, results }) => ({
-      label,
-      ...(status === 'done' && { actionType: 'success' }),
-      job: { ID, status },
-      createrID,
-      createTime,
-      fields: JSON.parse(results),
-    }))
+export function jobResults(db: Database, postID: number): ApiActionResult[] {
+  const jobs = db.all<JobRow>('SELECT * FROM partnerJobs WHERE postID = ? ORDER BY ID', postID)
+  return jobs.map(({ ID, label, status, createrID, createTime, results }) => ({
+    label,
+    actionType: status === 'done' ? 'success' : undefined,
+    job: { ID, status },
+    createrID,
+    createTime,
+    fields: JSON.parse(results),
+  }))
+}
 
 type FieldValues = Record<string, unknown>
 
@@ -55,18 +55,22 @@ const isFilled = (value: unknown) =>
 
 /**
  * Returns the values for the fields that an action of the partner requires, and no others. Throws if one is missing.
+ * Hidden fields have the value that the partner has given them.
  */
-function requestedFields({ fields = [] }: ApiAction, sent: FieldValues): FieldValues {
-  return Object.fromEntries(
-    fields.flatMap(field => {
-      const key = 'name' in field ? field.name : field.field
-      if (isHidden(field)) return [[key, { name: key, value: (field as { value?: unknown }).value }]]
-      const value = Object.hasOwn(sent, key) ? sent[key] : undefined
-      if (isFilled(value)) return [[key, typeof value === 'string' ? cleanHtml(value) : value]]
-      if (!field.optional) throw new HttpError(400, 'Something that the partner needs is missing')
-      return []
-    }),
-  )
+function requestedFields({ fields = [] }: ApiAction, sentValues: FieldValues): FieldValues {
+  const values: FieldValues = {}
+  for (const field of fields) {
+    const key = 'name' in field ? field.name : field.field
+    const value = Object.hasOwn(sentValues, key) ? sentValues[key] : undefined
+    if (isHidden(field)) {
+      values[key] = { name: key, value: (field as { value?: unknown }).value }
+    } else if (isFilled(value)) {
+      values[key] = typeof value === 'string' ? cleanHtml(value) : value
+    } else if (!field.optional) {
+      throw new HttpError(400, 'Something that the partner needs is missing')
+    }
+  }
+  return values
 }
 
 /** Creates a job for a partner, and returns its ID. While it is pending, identical requests return the same job. */
@@ -74,19 +78,21 @@ export function createJob(
   db: Database,
   postID: number,
   userID: number,
-  { actionType: actionName, fields: sent, lastJobID }: DoActionRequest,
+  { actionType: actionName, fields: sentValues, lastJobID }: DoActionRequest,
 ): number {
   const post = postRow(db, postID)!
-  const action = isConnected(post) && partnerOf(post)!.actions.find(one => one.action === actionName)
+  const actions = isConnected(post) ? partnerOf(post)!.actions : []
+  const action = actions.find(one => one.action === actionName)
   if (!action) throw new HttpError(404, 'This no longer exists.')
-  const fields = JSON.stringify(requestedFields(action, { ...sent }))
+  const fields = JSON.stringify(requestedFields(action, { ...sentValues }))
   const pending = db.get<JobRow>(
     "SELECT * FROM partnerJobs WHERE postID = ? AND action = ? AND status = 'pending'",
     postID,
     actionName,
   )
-  if (pending && pending.fields !== fields)
+  if (pending && pending.fields !== fields) {
     throw new HttpError(409, 'Somebody has just started this. Please wait for the result.')
+  }
   // Two users who read a guest's review at the same time must not both answer it.
   const isDone = db.get(
     "SELECT 1 FROM partnerJobs WHERE postID = ? AND action = ? AND status = 'done' AND ID > ?",
@@ -95,11 +101,10 @@ export function createJob(
     Number(lastJobID ?? Number.MAX_SAFE_INTEGER),
   )
   if (isDone) throw outdatedVersionError()
+  if (pending) return pending.ID
   const { label } = action
-  return (
-    pending?.ID ??
-    db.insert('partnerJobs', { postID, action: actionName, label, fields, createrID: userID, createTime: unixNow() })
-  )
+  const createTime = unixNow()
+  return db.insert('partnerJobs', { postID, action: actionName, label, fields, createrID: userID, createTime })
 }
 
 export const findJob = (db: Database, ID: number) => db.get<JobRow>('SELECT * FROM partnerJobs WHERE ID = ?', ID)

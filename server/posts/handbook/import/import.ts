@@ -4,12 +4,13 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { requireRight } from '../../../core/org/rights.ts'
+import type { Database } from '../../../core/data/database.ts'
 import { sessionOf } from '../../../core/org/access.ts'
 import { HttpError } from '../../../core/httpError.ts'
 import { idSchema, objectSchema, stringSchema } from '../../../core/requests/schemas.ts'
 import { textsForRequest, type Texts } from '../../../core/texts.ts'
 import type { AttachmentRow } from '../../../entries/files/attachments.ts'
-import { requireSavedSession, sessionFiles } from '../../../entries/files/uploadSessions.ts'
+import { requireSavedSession, sessionFiles, type UploadSession } from '../../../entries/files/uploadSessions.ts'
 import { filesDir } from '../../../entries/files/storedFile.ts'
 import { maxTextLength } from '../../../entries/richText.ts'
 import { categoryRow } from '../categoryTree.ts'
@@ -39,17 +40,26 @@ export function requireTargetCategory(
   return category
 }
 
+/** Returns the pages that the user has uploaded with this session, or throws if there are other files among them. */
+function requirePages(db: Database, session: UploadSession): AttachmentRow[] {
+  const files = sessionFiles(db, session)
+  const isPage = ({ file, mimeType }: AttachmentRow) => file && mimeType === 'text/html'
+  if (!files.length || !files.every(isPage)) throw new HttpError(400, 'Please upload the pages as HTML files')
+  if (files.length > maxPages) throw new HttpError(413, 'Too many pages at once')
+  return files
+}
+
+async function readUploadedPage(dataDir: string, { file, title }: AttachmentRow, { t }: Texts) {
+  const path = join(filesDir(dataDir), file!)
+  const { size } = await stat(path)
+  if (size > maxTextLength) throw new HttpError(413, t('%name is too long', 'handbook', { '%name': title }))
+  return pages.readPage(decodePage(await readFile(path)), title)
+}
+
 /** Creates an article from each uploaded page, with the pictures that it shows. */
 export function articleImportRoutes(app: FastifyInstance) {
   const { db, settings } = app
   const address = stringSchema(2000, 1)
-
-  async function readUpload({ file, title }: AttachmentRow, { t }: Texts) {
-    const path = join(filesDir(settings.dataDir), file!)
-    if ((await stat(path)).size > maxTextLength)
-      throw new HttpError(413, t('%name is too long', 'handbook', { '%name': title }))
-    return pages.readPage(decodePage(await readFile(path)), title)
-  }
 
   app.post(
     '/handbook/import/articles',
@@ -70,10 +80,7 @@ export function articleImportRoutes(app: FastifyInstance) {
       const { ID: categoryID, quorlID } = requireTargetCategory(request, request.body)
       if (!isAddress(url) || !isAddress(fileUrl)) throw new HttpError(400, 'This is not a web address.')
       const session = requireSavedSession(db, ticket, userID)
-      const files = sessionFiles(db, session)
-      if (!files.length || files.some(({ file, mimeType }) => !file || mimeType !== 'text/html'))
-        throw new HttpError(400, 'Please upload the pages as HTML files')
-      if (files.length > maxPages) throw new HttpError(413, 'Too many pages at once')
+      const files = requirePages(db, session)
 
       /** Whether an earlier attempt, whose response got lost, has already created this article. */
       const isImported = (hash: string) =>
@@ -81,13 +88,15 @@ export function articleImportRoutes(app: FastifyInstance) {
       const lang = articleLanguage(db, quorlID)
       const texts = textsForRequest(request)
       const importPage = createImporter(app, readPicture)
+      // `waiting` counts the articles that need approval, and `missing` the pictures that couldn't be downloaded.
       const result = { created: files.length, waiting: 0, missing: 0 }
       for (const file of files) {
         const hash = `${session.ticket} ${file.ID}`
         if (isImported(hash)) continue
-        const { title, text: page } = await readUpload(file, texts)
-        const { text, pictures, missing } = await importPage(page, { page: url, pictures: fileUrl })
+        const { title, text: html } = await readUploadedPage(settings.dataDir, file, texts)
+        const { text, pictures, missing } = await importPage(html, { page: url, pictures: fileUrl })
         db.transaction(() => {
+          // Another attempt may have created it while the pictures were downloaded.
           if (isImported(hash)) return
           const ID = addArticle(db, { quorlID, categoryID, title, lang, createrID: userID })
           saveText(db, articleRow(db, ID)!, { title, text, tags: '', comments: url }, { userID, hash }, true)

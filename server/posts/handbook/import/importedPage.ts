@@ -12,8 +12,9 @@ export interface ImportedPage {
 export function decodePage(file: Buffer): string {
   const head = file.toString('latin1', 0, 4096)
   const charset = /<meta[^>]*?charset\s*=\s*["']?([\w-]+)/i.exec(head)?.[1]
+  const isUtf = !charset || /^utf/i.test(charset)
   try {
-    return decode(file, charset && !/^utf/i.test(charset) ? charset : undefined)
+    return decode(file, isUtf ? undefined : charset)
   } catch {
     return decode(file)
   }
@@ -23,66 +24,81 @@ export function decodePage(file: Buffer): string {
 export function readPage(html: string, fileName: string): ImportedPage {
   // Don't parse a page with too many nested elements. `cleanHtml()` will reject it.
   if (isTooDeep(html)) return { title: '', text: html }
+
+  // The text of the first `<title>` and the first `<h1>`.
   const titles: Record<string, string> = {}
-  let open = ''
+  let currentTitle = ''
+  // Positions in the markup.
   let headEnd = 0
   let bodyStart: number | undefined
   let bodyEnd: number | undefined
   const parser = new Parser({
     onopentag(name) {
       if (name === 'body') bodyStart ??= parser.endIndex + 1
-      if ((name === 'title' || name === 'h1') && !(name in titles)) titles[(open = name)] = ''
+      const isTitle = name === 'title' || name === 'h1'
+      if (!isTitle || name in titles) return
+      titles[name] = ''
+      currentTitle = name
     },
     ontext(text) {
-      if (open) titles[open] += text
+      if (currentTitle) titles[currentTitle] += text
     },
     onclosetag(name, isImplied) {
-      if (name === open) open = ''
+      if (name === currentTitle) currentTitle = ''
+      // The page doesn't contain this tag.
       if (isImplied) return
       if (name === 'head') headEnd ||= parser.endIndex + 1
       if (name === 'body') bodyEnd ??= parser.startIndex
     },
   })
   parser.end(html)
-  const named = [titles.title, titles.h1, fileName.replace(/\.\w+$/, '')].map(text => text?.replace(/\s+/g, ' ').trim())
-  return { title: (named.find(Boolean) ?? '').slice(0, 250), text: html.slice(bodyStart ?? headEnd, bodyEnd) }
+
+  const titleCandidates = [titles.title, titles.h1, fileName.replace(/\.\w+$/, '')]
+  const title = titleCandidates.map(text => text?.replace(/\s+/g, ' ').trim()).find(Boolean) ?? ''
+  return { title: title.slice(0, 250), text: html.slice(bodyStart ?? headEnd, bodyEnd) }
 }
 
-const decoded = (attribute: string) => attribute.replaceAll('&amp;', '&')
-const encoded = (address: string) => address.replaceAll('&', '&amp;').replaceAll('"', '%22')
+const decodeAttribute = (attribute: string) => attribute.replaceAll('&amp;', '&')
+const encodeAttribute = (address: string) => address.replaceAll('&', '&amp;').replaceAll('"', '%22')
 
 /**
  * Resolves the links of sanitized markup, so that they lead to the original site. Links within the page stay, but the
  * app's own addresses (`#!`) are resolved, too.
  */
 export const withWholeLinks = (html: string, base: string): string =>
-  html.replace(/(<a[^>]*? href=")([^"]*)"/g, (all, before: string, link: string) =>
-    /^#(?!!)/.test(link) || !URL.canParse(decoded(link), base)
-      ? all
-      : `${before}${encoded(new URL(decoded(link), base).href)}"`,
-  )
+  html.replace(/(<a[^>]*? href=")([^"]*)"/g, (tag, tagStart: string, link: string) => {
+    const isWithinPage = /^#(?!!)/.test(link)
+    const address = decodeAttribute(link)
+    if (isWithinPage || !URL.canParse(address, base)) return tag
+    return `${tagStart}${encodeAttribute(new URL(address, base).href)}"`
+  })
 
 const picture = /<img[^>]*? src="([^"]*)"[^>]*>/g
 
 /** Returns the addresses of the pictures in sanitized markup, except for embedded ones. */
-export const picturesOf = (html: string, base: string): string[] => [
-  ...new Set(
-    [...html.matchAll(picture)]
-      .map(([, source = '']) => decoded(source))
-      .filter(source => source && !source.startsWith('data:') && URL.canParse(source, base))
-      .map(source => new URL(source, base).href),
-  ),
-]
+export function picturesOf(html: string, base: string): string[] {
+  const addresses = new Set<string>()
+  for (const [, attribute = ''] of html.matchAll(picture)) {
+    const source = decodeAttribute(attribute)
+    const isEmbedded = source.startsWith('data:')
+    if (source && !isEmbedded && URL.canParse(source, base)) addresses.add(new URL(source, base).href)
+  }
+  return [...addresses]
+}
 
 /**
  * Inserts the addresses of the stored pictures into an imported page. Pictures that couldn't be stored become links to
  * the original.
  */
 export const withPictures = (html: string, base: string, stored: Map<string, string>): string =>
-  html.replace(picture, (all, source: string) => {
-    if (source.startsWith('data:') || !URL.canParse(decoded(source), base)) return all
-    const { href, pathname } = new URL(decoded(source), base)
-    const path = stored.get(href)
-    if (path) return all.replace(`src="${source}"`, `src="${path}"`)
-    return `<a href="${encoded(href)}">${encoded(pathname.split('/').at(-1) || href).replaceAll('<', '&lt;')}</a>`
+  html.replace(picture, (tag, attribute: string) => {
+    const source = decodeAttribute(attribute)
+    const isEmbedded = source.startsWith('data:')
+    if (isEmbedded || !URL.canParse(source, base)) return tag
+    const { href, pathname } = new URL(source, base)
+    const storedPath = stored.get(href)
+    if (storedPath) return tag.replace(`src="${attribute}"`, `src="${storedPath}"`)
+    const fileName = pathname.split('/').at(-1)
+    const linkText = encodeAttribute(fileName || href).replaceAll('<', '&lt;')
+    return `<a href="${encodeAttribute(href)}">${linkText}</a>`
   })

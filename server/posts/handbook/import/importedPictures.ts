@@ -36,38 +36,42 @@ export function createImporter(
   { settings }: FastifyInstance,
   read: (address: string, limit: number) => Promise<Buffer>,
 ) {
-  const end = Date.now() + timeoutMs
-  let remaining = maxPictures
+  // These limits apply to all pages of the import together.
+  const endTime = Date.now() + timeoutMs
+  let remainingPictures = maxPictures
 
   /** Downloads and stores the pictures. Leaves out those that can't be downloaded. */
   async function fetchPictures(addresses: string[]): Promise<ImportedContent['pictures']> {
-    const found: ImportedContent['pictures'] = new Map()
-    const fetchOne = async (address: string) => {
+    const storedPictures: ImportedContent['pictures'] = new Map()
+    async function fetchPicture(address: string) {
       const content = await read(address, maxPictureBytes)
       // Skip pictures that exceed the limit: their content was cut off.
       if (content.length >= maxPictureBytes) return
       const claimed = { title: nameOf(address), mimeType: 'image/' }
-      found.set(address, await storeFile(settings.dataDir, Readable.from([content]), claimed))
+      storedPictures.set(address, await storeFile(settings.dataDir, Readable.from([content]), claimed))
     }
-    const batchAddresses = addresses.slice(0, remaining)
-    remaining -= batchAddresses.length
-    for (let at = 0; at < batchAddresses.length && Date.now() < end; at += batchSize) {
-      await Promise.allSettled(batchAddresses.slice(at, at + batchSize).map(fetchOne))
+
+    const allowedAddresses = addresses.slice(0, remainingPictures)
+    remainingPictures -= allowedAddresses.length
+    for (let start = 0; start < allowedAddresses.length && Date.now() < endTime; start += batchSize) {
+      const batch = allowedAddresses.slice(start, start + batchSize)
+      await Promise.allSettled(batch.map(fetchPicture))
     }
-    return found
+    return storedPictures
   }
 
   /** Imports a page, and stores its pictures on this server. Links continue to lead to the original site. */
   return async function importPage(html: string, from: { page: string; pictures: string }): Promise<ImportedContent> {
     if (html.length > maxTextLength) throw new HttpError(413, 'The text is too long.')
     await parseInWorker([html])
-    const clean = cleanHtml(html)
-    const shown = await pages.picturesOf(clean, from.pictures)
-    const pictures = await fetchPictures(shown)
+    const cleanedHtml = cleanHtml(html)
+    const pictureAddresses = await pages.picturesOf(cleanedHtml, from.pictures)
+    const pictures = await fetchPictures(pictureAddresses)
     const paths = new Map([...pictures].map(([address, { file }]) => [address, `/${fileFolder}${file}`]))
-    const resolved = await pages.withPictures(await pages.withWholeLinks(clean, from.page), from.pictures, paths)
-    await parseInWorker([resolved])
-    return { text: cleanHtml(resolved), pictures, missing: shown.length - pictures.size }
+    const htmlWithLinks = await pages.withWholeLinks(cleanedHtml, from.page)
+    const htmlWithPictures = await pages.withPictures(htmlWithLinks, from.pictures, paths)
+    await parseInWorker([htmlWithPictures])
+    return { text: cleanHtml(htmlWithPictures), pictures, missing: pictureAddresses.length - pictures.size }
   }
 }
 

@@ -66,11 +66,13 @@ export function findWiki({ wikiUrl, wikiKey }: FastifyInstance['settings']): Wik
 }
 
 const isText = (value: unknown, maxLength: number) => typeof value === 'string' && value.length <= maxLength
-const isWikiResponse = (value: unknown): value is WikiResponse => {
+
+const isWikiPage = (page: Partial<WikiPage> | null) =>
+  isText(page?.id, 200) && isText(page?.title, 10_000) && isText(page?.html, Infinity) && isText(page?.url, 2000)
+
+function isWikiResponse(value: unknown): value is WikiResponse {
   const { pages, next = '' } = (value ?? {}) as Partial<WikiResponse>
-  const isPage = (page: Partial<WikiPage> | null) =>
-    isText(page?.id, 200) && isText(page?.title, 10_000) && isText(page?.html, Infinity) && isText(page?.url, 2000)
-  return Array.isArray(pages) && pages.every(isPage) && isText(next, 2000)
+  return Array.isArray(pages) && pages.every(isWikiPage) && isText(next, 2000)
 }
 
 async function requestPages(wiki: Wiki, address: string, log: FastifyBaseLogger): Promise<WikiResponse> {
@@ -97,18 +99,24 @@ export async function findPages(
   filter: PageFilter,
   log: FastifyBaseLogger,
 ): Promise<Map<string, WikiPage>> {
-  const found = new Map<string, WikiPage>()
+  const foundPages = new Map<string, WikiPage>()
   const address = new URL(wiki.url)
-  for (const [name, value] of Object.entries(filter)) if (value) address.searchParams.set(name, value)
+  for (const [name, value] of Object.entries(filter)) {
+    if (value) address.searchParams.set(name, value)
+  }
   for (;;) {
     const { pages, next } = await requestPages(wiki, address.href, log)
-    const known = found.size
+    const previousCount = foundPages.size
     for (const page of pages) {
       const url = URL.canParse(page.url, wiki.url) ? new URL(page.url, wiki.url).href : wiki.url
-      found.set(page.id, { ...page, url })
+      foundPages.set(page.id, { ...page, url })
     }
-    if (found.size > maxPages) throw new HttpError(413, 'Too many pages have this tag. Please choose a narrower one.')
-    if (!next || found.size === known) return found
+    if (foundPages.size > maxPages) {
+      throw new HttpError(413, 'Too many pages have this tag. Please choose a narrower one.')
+    }
+    // Also stop if nothing new has come: a wiki that ignores `first` would return the same pages forever.
+    const hasNewPages = foundPages.size > previousCount
+    if (!next || !hasNewPages) return foundPages
     address.searchParams.set('first', next)
   }
 }

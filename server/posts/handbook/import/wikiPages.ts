@@ -34,13 +34,86 @@ export const mayEdit = (db: Database, article: ArticleRow, userID: number): bool
 
 /** Whether an import may add a version. Pending changes of a colleague must stay as they are. */
 function mayUpdate(db: Database, article: ArticleRow, userID: number): boolean {
+  if (!mayEdit(db, article, userID)) return false
   const pending = versionRow(db, article.pendingID)
-  const isFree =
-    !pending ||
-    (pending.approval === 'declined' && pending.createrID !== userID) ||
-    (isFromWiki(pending) && seesVersion(pending, relationTo(db, article, userID), userID))
-  return isFree && mayEdit(db, article, userID)
+  if (!pending) return true
+  const isDeclinedByOther = pending.approval === 'declined' && pending.createrID !== userID
+  return isDeclinedByOther || (isFromWiki(pending) && seesVersion(pending, relationTo(db, article, userID), userID))
 }
+
+const findPage = (db: Database, categoryID: number, { id }: WikiPage) =>
+  db.get<PageRow>('SELECT * FROM wikiPages WHERE categoryID = ? AND pageID = ?', categoryID, id)
+
+/** Returns what an import does with a page: "left" means that the user may not change its article now. */
+function planPage(
+  db: Database,
+  { categoryID, userID }: Target,
+  page: WikiPage,
+  digest: string,
+): 'created' | 'changed' | 'left' | 'same' {
+  const existingPage = findPage(db, categoryID, page)
+  if (!existingPage) return 'created'
+  if (existingPage.digest === digest) return 'same'
+  return mayUpdate(db, articleRow(db, existingPage.articleID)!, userID) ? 'changed' : 'left'
+}
+
+/** Stores a page as a new version of its article, and creates the article if there is none. Returns the version. */
+function storePage(
+  db: Database,
+  { quorlID, categoryID, userID }: Target,
+  page: WikiPage,
+  digest: string,
+  { text, pictures }: ImportedContent,
+): VersionRow {
+  const title = titleOf(page)
+  const lang = articleLanguage(db, quorlID)
+  const existingID = findPage(db, categoryID, page)?.articleID
+  const articleID = existingID ?? addArticle(db, { quorlID, categoryID, title, lang, createrID: userID })
+  const article = articleRow(db, articleID)!
+  const previousVersions = [article.pendingID, article.currentID]
+    .map(ID => versionRow(db, ID))
+    .filter(version => version !== undefined)
+  const previousText = previousVersions.map(version => textOf(db, version)).join()
+  // Keep the tags, but ignore those of a colleague's declined version.
+  const taggedVersion = previousVersions.find(
+    ({ approval, createrID }) => approval !== 'declined' || createrID === userID,
+  )
+  const content = { title, text, tags: taggedVersion?.tags ?? '', comments: page.url }
+  const versionID = saveText(db, article, content, { userID, hash: ticketPrefix + digest }, true)
+
+  const version = versionRow(db, versionID)!
+  removeOldPictures(db, version, previousText, text)
+  addPictures(db, version, pictures, userID)
+  db.run(
+    `INSERT INTO wikiPages (articleID, categoryID, pageID, digest) VALUES (?, ?, ?, ?)
+     ON CONFLICT (articleID) DO UPDATE SET digest = excluded.digest`,
+    articleID,
+    categoryID,
+    page.id,
+    digest,
+  )
+  return version
+}
+
+/** A new version starts with the files of the previous one. Removes those that only the previous text has shown. */
+function removeOldPictures(db: Database, version: VersionRow, previousText: string, text: string) {
+  const pool = findPool(db, articleRef({ ID: version.articleID }), partOf(version))
+  if (!pool) return
+  db.run(
+    'DELETE FROM attachments WHERE poolID = ? AND instr(?, file) > 0 AND instr(?, file) = 0',
+    pool.ID,
+    previousText,
+    text,
+  )
+}
+
+/** Records that the wiki has a page, which it may have removed before. */
+const markActive = (db: Database, categoryID: number, page: WikiPage) =>
+  db.run(
+    'UPDATE wikiPages SET isInactive = 0 WHERE categoryID = ? AND pageID = ? AND isInactive = 1',
+    categoryID,
+    page.id,
+  )
 
 /**
  * Imports wiki pages into a category. If a page was imported before and has changed in the wiki since, its article gets
@@ -48,76 +121,34 @@ function mayUpdate(db: Database, article: ArticleRow, userID: number): boolean {
  */
 export async function importPages(app: FastifyInstance, wiki: Wiki, target: Target, pages: WikiPage[]) {
   const { db } = app
-  const { quorlID, categoryID, userID } = target
+  const { categoryID } = target
   const importPage = createImporter(app, wiki.read)
+  // `waiting` counts the articles that need approval, `missing` the pictures that couldn't be downloaded, and `left`
+  // contains the titles of the pages that weren't imported.
   const result = { created: 0, changed: 0, waiting: 0, missing: 0, left: [] as string[] }
-
-  const find = ({ id }: WikiPage) =>
-    db.get<PageRow>('SELECT * FROM wikiPages WHERE categoryID = ? AND pageID = ?', categoryID, id)
-
-  function planPage(page: WikiPage, digest: string): 'created' | 'changed' | 'left' | 'same' {
-    const existing = find(page)
-    if (!existing) return 'created'
-    if (existing.digest === digest) return 'same'
-    return mayUpdate(db, articleRow(db, existing.articleID)!, userID) ? 'changed' : 'left'
-  }
-
-  function write(page: WikiPage, digest: string, { text, pictures, missing }: ImportedContent) {
-    const title = titleOf(page)
-    const lang = articleLanguage(db, quorlID)
-    const articleID = find(page)?.articleID ?? addArticle(db, { quorlID, categoryID, title, lang, createrID: userID })
-    const before = articleRow(db, articleID)!
-    const previous = [before.pendingID, before.currentID].flatMap(ID => versionRow(db, ID) ?? [])
-    // Ignore the tags of a colleague's declined version.
-    const tags = previous.find(one => one.approval !== 'declined' || one.createrID === userID)?.tags ?? ''
-    const content = { title, text, tags, comments: page.url }
-    const formerText = previous.map(one => textOf(db, one)).join()
-    const version = versionRow(db, saveText(db, before, content, { userID, hash: ticketPrefix + digest }, true))!
-    removeOldPictures(version, formerText, text)
-    addPictures(db, version, pictures, userID)
-    if (version.approval === 'pending') result.waiting++
-    result.missing += missing
-    db.run(
-      `INSERT INTO wikiPages (articleID, categoryID, pageID, digest) VALUES (?, ?, ?, ?)
-       ON CONFLICT (articleID) DO UPDATE SET digest = excluded.digest`,
-      articleID,
-      categoryID,
-      page.id,
-      digest,
-    )
-  }
-
-  /** A new version starts with the files of the previous one. Removes those that only the previous text has shown. */
-  function removeOldPictures(version: VersionRow, formerText: string, text: string) {
-    const pool = findPool(db, articleRef({ ID: version.articleID }), partOf(version))
-    if (!pool) return
-    db.run(
-      'DELETE FROM attachments WHERE poolID = ? AND instr(?, file) > 0 AND instr(?, file) = 0',
-      pool.ID,
-      formerText,
-      text,
-    )
-  }
 
   for (const page of pages) {
     const digest = hashOf(JSON.stringify([page.title, page.html, page.url]))
-    const isWanted = ['created', 'changed'].includes(planPage(page, digest))
+    const isWanted = ['created', 'changed'].includes(planPage(db, target, page, digest))
     const content = isWanted
       ? await importPage(page.html, { page: page.url, pictures: page.url }).catch(skipRejected)
       : undefined
     db.transaction(() => {
-      // Somebody may have edited the article while the pictures were downloaded.
-      const now = planPage(page, digest)
-      if (now !== 'same' && (now === 'left' || !content)) return void result.left.push(titleOf(page))
-      if (now !== 'same') {
-        write(page, digest, content!)
-        result[now]++
+      // Plan again: somebody may have edited the article while the pictures were downloaded.
+      const plan = planPage(db, target, page, digest)
+      if (plan === 'same') {
+        markActive(db, categoryID, page)
+        return
       }
-      db.run(
-        'UPDATE wikiPages SET isInactive = 0 WHERE categoryID = ? AND pageID = ? AND isInactive = 1',
-        categoryID,
-        page.id,
-      )
+      if (plan === 'left' || !content) {
+        result.left.push(titleOf(page))
+        return
+      }
+      const version = storePage(db, target, page, digest, content)
+      markActive(db, categoryID, page)
+      result[plan]++
+      if (version.approval === 'pending') result.waiting++
+      result.missing += content.missing
     })
   }
   return result

@@ -6,6 +6,7 @@ import type {
 } from '../../../../api/posts/articles.ts'
 import type { Answer, Id } from '../../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { Database } from '../../../core/data/database.ts'
 import { requireRight } from '../../../core/org/rights.ts'
 import { productsOf } from '../../../core/org/tools.ts'
 import { sessionOf } from '../../../core/org/access.ts'
@@ -21,6 +22,18 @@ import { importPages, mayEdit, pagesIn } from './wikiPages.ts'
 interface InCategory {
   quorlID: Id
   category: Id
+}
+
+/** Marks articles as inactive whose pages the wiki no longer has, and returns how many there were. */
+function deactivateMissing(db: Database, categoryID: number, foundPages: Map<string, WikiPage>, userID: number) {
+  const missingPages = pagesIn(db, categoryID).filter(
+    ({ pageID, isInactive }) => !isInactive && !foundPages.has(pageID),
+  )
+  const editablePages = missingPages.filter(({ articleID }) => mayEdit(db, articleRow(db, articleID)!, userID))
+  for (const { articleID } of editablePages) {
+    db.run('UPDATE wikiPages SET isInactive = 1 WHERE articleID = ?', articleID)
+  }
+  return editablePages.length
 }
 
 /** Routes for importing articles from an external wiki, by their tags. */
@@ -72,17 +85,11 @@ export function wikiImportRoutes(app: FastifyInstance) {
       for (const [ID, page] of await findPages(wiki, filter, request.log)) pages.set(ID, page)
     }
     // Pages that users have deleted here aren't imported again.
-    const remaining = pagesIn(db, categoryID).flatMap(({ pageID }) => pages.get(pageID) ?? [])
-    const result = await importPages(app, wiki, { quorlID, categoryID, userID }, remaining)
-    const inactive = db.transaction(() => {
-      const left = pagesIn(db, categoryID).filter(
-        ({ pageID, articleID, isInactive }) =>
-          !isInactive && !pages.has(pageID) && mayEdit(db, articleRow(db, articleID)!, userID),
-      )
-      for (const { articleID } of left) db.run('UPDATE wikiPages SET isInactive = 1 WHERE articleID = ?', articleID)
-      return left
-    })
-    return { success: true, ...result, inactive: inactive.length }
+    const importedPages = pagesIn(db, categoryID).map(({ pageID }) => pages.get(pageID))
+    const pagesToUpdate = importedPages.filter(page => page !== undefined)
+    const result = await importPages(app, wiki, { quorlID, categoryID, userID }, pagesToUpdate)
+    const inactive = db.transaction(() => deactivateMissing(db, categoryID, pages, userID))
+    return { success: true, ...result, inactive }
   })
 
   app.post(
