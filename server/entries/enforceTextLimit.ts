@@ -4,17 +4,17 @@ import { HttpError } from '../core/httpError.ts'
 
 /**
  * Limits how much text one user may add to an entry, since everyone who opens the entry has to load it all. Call this
- * in the transaction that adds the text. `columns` are the text columns, `rows` selects the rows of this user (the SQL
- * after FROM), and `room` is the maximum in bytes.
+ * in the transaction that adds the text. `columns` are the text columns, and `rowsSql` selects the rows of this user
+ * (the SQL after FROM).
  */
 export function enforceTextLimit(
   db: Database,
   columns: string[],
-  rows: string,
+  rowsSql: string,
   values: SQLInputValue[],
-  room = 2_000_000,
+  maxBytes = 2_000_000,
 ) {
-  const size = columns.map(column => `total(octet_length(${column}))`).join(' + ')
-  if (db.get<{ size: number }>(`SELECT ${size} AS size FROM ${rows}`, ...values)!.size > room)
-    throw new HttpError(413, 'The text is too long.')
+  const sizeSql = columns.map(column => `total(octet_length(${column}))`).join(' + ')
+  const { size } = db.get<{ size: number }>(`SELECT ${sizeSql} AS size FROM ${rowsSql}`, ...values)!
+  if (size > maxBytes) throw new HttpError(413, 'The text is too long.')
 }

@@ -39,7 +39,9 @@ export function metaRoutes(app: FastifyInstance) {
       },
     },
     (request): ListedObjects => {
-      const filters = request.body.f.map(filter => new URLSearchParams(`f=${filter}`).get('f')!.split(/:(.*)/s))
+      // The filters are URL-encoded. Split them at the first colon, since the value may contain others.
+      const decodedFilters = request.body.f.map(filter => new URLSearchParams(`f=${filter}`).get('f')!)
+      const filters = decodedFilters.map(filter => filter.split(/:(.*)/s))
       const rows = app.db.all<MetaRow>(
         `SELECT * FROM entryMeta
          WHERE (kind, entryID, dayID) IN (
@@ -58,8 +60,11 @@ export function metaRoutes(app: FastifyInstance) {
         if (!entry) continue
         const { itemType, itemID, info } = itemOf(entry)
         objects.set(entry, { type: itemType, ID: itemID, info, curentVersion: { title: entry.title } })
-        const values = ((metaData[itemType] ??= {})[itemID] ??= {})
-        ;(values[metaTypeID] ??= []).push(value)
+        // The values by type of entry, ID of the entry, and ID of the field.
+        const entriesOfType = (metaData[itemType] ??= {})
+        const fields = (entriesOfType[itemID] ??= {})
+        const values = (fields[metaTypeID] ??= [])
+        values.push(value)
       }
       return { success: true, objects: [...objects.values()], metaData }
     },
@@ -68,6 +73,6 @@ export function metaRoutes(app: FastifyInstance) {
 
 function describe({ type, name, choices }: Row): MetaType {
   if (type === 'tag' || type === 'text') return { type, name }
-  const names = JSON.parse(choices) as string[]
-  return { type, name, select: names.map((choice, at) => ({ ID: at + 1, name: choice })) }
+  const names: string[] = JSON.parse(choices)
+  return { type, name, select: names.map((choice, index) => ({ ID: index + 1, name: choice })) }
 }

@@ -18,10 +18,11 @@ export interface Subject {
 
 export const subjectKeys = { taskID: idSchema, dayID: idOrNull, subjectID: idSchema }
 
-export const subjectRef = (kind: EntryKind, { taskID, dayID, subjectID }: Subject): EntryRef =>
-  kind.hasOccurrences
-    ? { kind: kind.name, ID: Number(taskID ?? 0), dayID: Number(dayID ?? 0) }
-    : { kind: kind.name, ID: Number(subjectID ?? 0), dayID: 0 }
+/** Returns the entry that a request identifies by these keys. */
+export function subjectRef(kind: EntryKind, { taskID, dayID, subjectID }: Subject): EntryRef {
+  if (kind.hasOccurrences) return { kind: kind.name, ID: Number(taskID ?? 0), dayID: Number(dayID ?? 0) }
+  return { kind: kind.name, ID: Number(subjectID ?? 0), dayID: 0 }
+}
 
 /**
  * Returns the entry, or throws if the user may not read it in this session. The error doesn't reveal whether the entry
@@ -37,17 +38,18 @@ export function requireEntry(request: RequestContext, entryRef: EntryRef): Entry
 
 /** For lists: finds the entries that this session may read, and caches them. */
 export function entryReader(db: Database, session: Session) {
-  const { open } = visibleQuorls(db, session)
-  const cache = new Map<string, Entry | undefined>()
+  const { open: quorlIDs } = visibleQuorls(db, session)
+  const readableEntries = new Map<string, Entry | undefined>()
+  const isReadable = (entry: Entry) => quorlIDs.includes(entry.quorlID) && entry.mayRead(session.userID)
   return {
-    quorlIDs: open,
+    quorlIDs,
     find(entryRef: EntryRef): Entry | undefined {
       const key = `${entryRef.kind} ${entryRef.ID} ${entryRef.dayID}`
-      if (!cache.has(key)) {
+      if (!readableEntries.has(key)) {
         const entry = findEntry(db, entryRef)
-        cache.set(key, entry && open.includes(entry.quorlID) && entry.mayRead(session.userID) ? entry : undefined)
+        readableEntries.set(key, entry && isReadable(entry) ? entry : undefined)
       }
-      return cache.get(key)
+      return readableEntries.get(key)
     },
   }
 }
@@ -59,24 +61,26 @@ interface RowOfEntry {
   dayID: number
 }
 
-const maxRounds = 20
+/** Stop searching after this number of batches, if the user may read hardly any of the entries. */
+const maxBatches = 20
 
 /**
- * Returns a page of rows about entries, newest first, without those that the user may not read. `newest` loads up to
+ * Returns a page of rows about entries, newest first, without those that the user may not read. `loadBatch` loads up to
  * `size` rows that are older than an ID. The page can be shorter than `size`, or slightly longer.
  */
 export function readablePage<Row extends RowOfEntry>(
-  find: (entryRef: EntryRef) => Entry | undefined,
+  findReadable: (entryRef: EntryRef) => Entry | undefined,
   { first, size }: { first?: Id; size: number },
-  newest: (before: number) => Row[],
+  loadBatch: (before: number) => Row[],
 ) {
   const found: { row: Row; entry: Entry }[] = []
   let next = Number(first ?? Number.MAX_SAFE_INTEGER)
   let showMore = true
-  for (let round = 0; showMore && found.length < size / 2 && round < maxRounds; round++) {
-    const rows = newest(next)
+  // Half a page is enough: the user can load more.
+  for (let count = 0; showMore && found.length < size / 2 && count < maxBatches; count++) {
+    const rows = loadBatch(next)
     for (const row of rows) {
-      const entry = find({ kind: row.kind, ID: row.entryID, dayID: row.dayID })
+      const entry = findReadable({ kind: row.kind, ID: row.entryID, dayID: row.dayID })
       if (entry) found.push({ row, entry })
     }
     next = rows.at(-1)?.ID ?? next

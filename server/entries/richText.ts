@@ -8,10 +8,14 @@ const sizes =
   /^(auto|\d{1,4}(\.\d+)?(px|pt|em|rem|%|cm|mm|in)?)( (auto|\d{1,4}(\.\d+)?(px|pt|em|rem|%|cm|mm|in)?)){0,3}$/
 const line = /^[a-z0-9#.,%() ]+$/i
 
-const sides = (name: string, values: RegExp[]) =>
-  Object.fromEntries(
-    [name, ...['top', 'right', 'bottom', 'left'].map(side => `${name}-${side}`)].map(one => [one, values]),
-  )
+/** Allows a style such as `margin`, and the same for single sides, such as `margin-top`. */
+const withSides = (name: string, values: RegExp[]) => ({
+  [name]: values,
+  [`${name}-top`]: values,
+  [`${name}-right`]: values,
+  [`${name}-bottom`]: values,
+  [`${name}-left`]: values,
+})
 
 /** Allowed styles. None of them can move a text out of its place on the page. */
 const styles = {
@@ -33,9 +37,9 @@ const styles = {
   'border-collapse': [word],
   'border-spacing': [sizes],
   'list-style-type': [word],
-  ...sides('margin', [sizes]),
-  ...sides('padding', [sizes]),
-  ...sides('border', [line]),
+  ...withSides('margin', [sizes]),
+  ...withSides('padding', [sizes]),
+  ...withSides('border', [line]),
 }
 
 /** Classes that the app uses in texts. Any others could make a text look like a part of the page. */
@@ -90,15 +94,15 @@ export const withoutTokens = (text: string): string => text.replace(/\bSI=[0-9a-
 
 /** Removes the author's access token from the address of a file. Each reader's app adds its own. */
 function withoutToken(address: string): string {
-  const [path = '', ...rest] = address.split('?')
-  if (!rest.length) return address
-  const query = rest
-    .join('?')
-    .split('&')
-    .filter(part => !/^SI=/.test(part))
+  const queryStart = address.indexOf('?')
+  if (queryStart < 0) return address
+  const path = address.slice(0, queryStart)
+  const parameters = address.slice(queryStart + 1).split('&')
   const isFile = /(^|[/=])uploads\//.test(address)
-  const parameters = isFile ? query.filter(part => !/^(h=[0-9a-f]*|i=\d*)$/.test(part)) : query
-  return [path, parameters.join('&')].filter(Boolean).join('?')
+  // `SI` is the token of a user. `h` and `i` are the hash and the ID of a file.
+  const tokenPattern = isFile ? /^(SI=.*|h=[0-9a-f]*|i=\d*)$/s : /^SI=/
+  const query = parameters.filter(parameter => !tokenPattern.test(parameter)).join('&')
+  return [path, query].filter(Boolean).join('?')
 }
 
 export interface ParsedText {
@@ -119,27 +123,31 @@ function evict(key: string) {
   if (parsedTexts.delete(key)) cachedCharacters -= key.length
 }
 
-export function cacheTexts(texts: string[], found: (ParsedText | null)[]) {
-  const last = new Set<string>()
-  found.forEach((reading, at) => {
-    for (const key of [texts[at]!, reading?.clean ?? texts[at]!]) {
+/** Caches the results of `parseText` for these texts. The texts of earlier requests are removed if there are too many. */
+export function cacheTexts(texts: string[], parsed: (ParsedText | null)[]) {
+  const newKeys = new Set<string>()
+  for (const [index, text] of texts.entries()) {
+    const result = parsed[index]!
+    // The clean markup is a key, too, since it is cleaned or read again later.
+    for (const key of [text, result?.clean ?? text]) {
       evict(key)
-      parsedTexts.set(key, reading)
+      parsedTexts.set(key, result)
       cachedCharacters += key.length
-      last.add(key)
+      newKeys.add(key)
     }
-  })
+  }
   for (const key of parsedTexts.keys()) {
-    if (cachedCharacters <= maxCachedCharacters || last.has(key)) break
+    if (cachedCharacters <= maxCachedCharacters || newKeys.has(key)) break
     evict(key)
   }
 }
 
 /** Returns the cached result for this text, if any. Throws if the markup is nested too deeply. */
 function cachedText(html: string): ParsedText | undefined {
-  const reading = parsedTexts.get(html)
-  if (reading === null || (!reading && isTooDeep(html))) throw new HttpError(400, 'This text is nested too deeply')
-  return reading
+  const result = parsedTexts.get(html)
+  const isRejected = result === null || (result === undefined && isTooDeep(html))
+  if (isRejected) throw new HttpError(400, 'This text is nested too deeply')
+  return result
 }
 
 /**
@@ -167,13 +175,18 @@ const maxOpenTags = 5000
 /** Whether the HTML has so many unclosed tags that parsing it would take seconds and block the event loop. */
 export function isTooDeep(html: string): boolean {
   if (html.length < '<b>'.length * maxOpenTags) return false
-  const open = new Map<string, number>()
+  /** The number of unclosed tags by their name. */
+  const openCounts = new Map<string, number>()
   let depth = 0
-  for (const [, end, name = ''] of html.toLowerCase().matchAll(/<(\/?)([a-z][^\s/>]*)/g)) {
-    const count = open.get(name) ?? 0
-    if (voidTags.includes(name) || (end && !count)) continue
-    open.set(name, count + (end ? -1 : 1))
-    depth += end ? -1 : 1
+  for (const [, slash, name = ''] of html.toLowerCase().matchAll(/<(\/?)([a-z][^\s/>]*)/g)) {
+    if (voidTags.includes(name)) continue
+    const openCount = openCounts.get(name) ?? 0
+    const isEndTag = slash === '/'
+    // Ignore the end of a tag that was never opened.
+    if (isEndTag && !openCount) continue
+    const change = isEndTag ? -1 : 1
+    openCounts.set(name, openCount + change)
+    depth += change
     if (depth > maxOpenTags) return true
   }
   return false
@@ -191,20 +204,24 @@ export const plainLines = (html: string): string =>
 
 const extractText = (html: string, enough?: number) => collapseWhitespace(extractLines(html, enough))
 
+/** Returns the visible text with a `lineEnd` at each block tag: all of it, or at least the first `enough` characters. */
 function extractLines(html: string, enough = Infinity): string {
   const parts: string[] = []
-  let characters = 0
-  const breakLine = (name: string) => void (inlineTags.has(name) || parts.push(lineEnd))
+  let characterCount = 0
+  const breakLine = (tagName: string) => {
+    if (!inlineTags.has(tagName)) parts.push(lineEnd)
+  }
   const parser = new Parser({
     ontext(text) {
       parts.push(text)
-      characters += text.trim().length
+      characterCount += text.trim().length
     },
     onopentag: breakLine,
     onclosetag: breakLine,
   })
-  for (let at = 0; at < html.length && characters <= enough; at += chunkSize)
-    parser.write(html.slice(at, at + chunkSize))
+  for (let start = 0; start < html.length && characterCount <= enough; start += chunkSize) {
+    parser.write(html.slice(start, start + chunkSize))
+  }
   parser.end()
   return parts.join('')
 }

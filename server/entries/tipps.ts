@@ -61,6 +61,7 @@ export function tipRoutes(app: FastifyInstance) {
     },
   )
 
+  /** Records that a user has seen a tip. With `ignore`, it isn't shown again. */
   const markSeen = (tippID: number, userID: number, ignore: 0 | 1) =>
     db.run(
       `INSERT INTO tippReaders (tippID, userID, viewTime, ignore) VALUES (?, ?, ?, ?)
@@ -71,17 +72,17 @@ export function tipRoutes(app: FastifyInstance) {
       ignore,
     )
 
-  const find = (ID: Id) => {
-    const tipp = db.get<TippRow>('SELECT * FROM tipps WHERE ID = ?', Number(ID))
-    if (!tipp) throw new HttpError(404, 'This no longer exists.')
-    return tipp
+  function requireTip(ID: Id): TippRow {
+    const tip = db.get<TippRow>('SELECT * FROM tipps WHERE ID = ?', Number(ID))
+    if (!tip) throw new HttpError(404, 'This no longer exists.')
+    return tip
   }
 
   app.post(
     '/tipps/getByID',
     { schema: { body: objectSchema<{ tippID: Id }>({ tippID: idSchema }) } },
     (request): TippAnswer => {
-      const { ID, title, content, isUpdate } = find(request.body.tippID)
+      const { ID, title, content, isUpdate } = requireTip(request.body.tippID)
       db.tryToWrite(() => markSeen(ID, sessionOf(request).userID, 0))
       return { success: true, currentTipp: { ID, title, content, update: isUpdate || '' } }
     },
@@ -91,7 +92,8 @@ export function tipRoutes(app: FastifyInstance) {
     '/tipps/noticed',
     { schema: { body: objectSchema<{ itemID: Id }>({ itemID: idSchema }) } },
     (request): Answer => {
-      markSeen(find(request.body.itemID).ID, sessionOf(request).userID, 1)
+      const { ID } = requireTip(request.body.itemID)
+      markSeen(ID, sessionOf(request).userID, 1)
       return { success: true }
     },
   )

@@ -8,12 +8,14 @@ import type {
 } from '../../api/entries/activities.ts'
 import type { Answer } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+
 import { changeOptions, readOptions } from '../core/accounts/userOptions.ts'
+import type { Database } from '../core/data/database.ts'
 import { sessionOf } from '../core/org/access.ts'
 import { HttpError } from '../core/httpError.ts'
 import { idSchema, idOrNull, objectSchema, stringSchema, timeSchema } from '../core/requests/schemas.ts'
 import { unixNow } from '../core/time/time.ts'
-import { itemOf, type Entry } from './entry.ts'
+import { itemOf, type Entry, type EntryRef } from './entry.ts'
 import { findByItem } from './entryKinds.ts'
 import { resolveActionRequests } from './notifications/notify.ts'
 import { entryReader, requireEntry } from './requireEntry.ts'
@@ -31,17 +33,38 @@ const listType = { enum: ['watchList', 'favList'] }
 const defaultShowOptions = { watchList: true, favList: false }
 
 function watchListItem(entry: Entry, { tags, notes, remindTime }: MemorizedRow): MemorizedItem {
+  const item = itemOf(entry)
   return {
-    ...itemOf(entry),
-    ...(entry.watchListType && { itemType: entry.watchListType }),
+    ...item,
+    itemType: entry.watchListType || item.itemType,
     quorlID: entry.quorlID,
     headline: entry.title,
     tags,
     notes,
     creater: { ID: entry.createrID },
     objectCreateTime: { int: entry.createTime },
-    ...(remindTime && { remindTime }),
+    remindTime: remindTime || undefined,
   }
+}
+
+/** Returns the saved entries of a list, except for those that the user may no longer read. */
+function readList(
+  db: Database,
+  userID: number,
+  list: WatchListType,
+  findReadable: (entryRef: EntryRef) => Entry | undefined,
+): MemorizedItem[] {
+  const rows = db.all<MemorizedRow>(
+    'SELECT * FROM memorized WHERE userID = ? AND listType = ? ORDER BY createTime DESC',
+    userID,
+    list,
+  )
+  const items: MemorizedItem[] = []
+  for (const row of rows) {
+    const entry = findReadable({ kind: row.kind, ID: row.entryID, dayID: row.dayID })
+    if (entry) items.push(watchListItem(entry, row))
+  }
+  return items
 }
 
 /** Routes for the entries that users save for themselves: the watch list, and bookmarks (`favList`). */
@@ -50,20 +73,14 @@ export function watchList(app: FastifyInstance) {
 
   app.get('/watchList/get', (request): WatchListAnswer => {
     const session = sessionOf(request)
+    const { userID } = session
     const { find } = entryReader(db, session)
-    const read = (list: WatchListType) =>
-      db
-        .all<MemorizedRow>(
-          'SELECT * FROM memorized WHERE userID = ? AND listType = ? ORDER BY createTime DESC',
-          session.userID,
-          list,
-        )
-        .flatMap(row => {
-          const entry = find({ kind: row.kind, ID: row.entryID, dayID: row.dayID })
-          return entry ? watchListItem(entry, row) : []
-        })
-    const showOptions = { ...defaultShowOptions, ...readOptions(db, session.userID).showOptions }
-    return { success: true, items: read('watchList'), favList: read('favList'), showOptions }
+    return {
+      success: true,
+      items: readList(db, userID, 'watchList', find),
+      favList: readList(db, userID, 'favList', find),
+      showOptions: { ...defaultShowOptions, ...readOptions(db, userID).showOptions },
+    }
   })
 
   type Change = { Params: { type: string }; Body: WatchListRequest }
@@ -101,15 +118,15 @@ export function watchList(app: FastifyInstance) {
         entry.dayID,
       )
       // Keep the notes: the device that adds the entry may not know what the user noted on another one.
-      if (stored && tags === undefined && notes === undefined && !remindTime) {
-        return { success: true, item: watchListItem(entry, stored) }
-      }
+      const hasNewValues = tags !== undefined || notes !== undefined || !!remindTime
+      if (stored && !hasNewValues) return { success: true, item: watchListItem(entry, stored) }
       const row = {
         kind: entry.kind,
         entryID: entry.ID,
         dayID: entry.dayID,
         tags: tags ?? '',
         notes: notes ?? '',
+        // Only the watch list has reminders, not the bookmarks.
         remindTime: listType === 'watchList' && remindTime ? Math.ceil(remindTime) : null,
       }
       db.run(
@@ -119,7 +136,12 @@ export function watchList(app: FastifyInstance) {
            hasReminded = iif(remindTime IS excluded.remindTime, hasReminded, 0)`,
         userID,
         listType,
-        ...Object.values(row),
+        row.kind,
+        row.entryID,
+        row.dayID,
+        row.tags,
+        row.notes,
+        row.remindTime,
         unixNow(),
       )
       return { success: true, item: watchListItem(entry, row) }

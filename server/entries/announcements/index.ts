@@ -69,56 +69,79 @@ interface RecipientCache {
 }
 const recheckSeconds = 10 * secondsPerMinute
 
+/** Whether an announcement is no longer shown: its time has passed, or all recipients have read the entry. */
 function isOver(db: Database, { ID, expiration, expirationTime }: Row, entry: Entry, cache: RecipientCache): boolean {
-  if (expiration === 'time') return (expirationTime ?? 0) <= unixNow()
-  if ((cache.readTimes.get(ID) ?? 0) > unixNow() - recheckSeconds) return true
+  const now = unixNow()
+  if (expiration === 'time') return (expirationTime ?? 0) <= now
+  const lastReadTime = cache.readTimes.get(ID) ?? 0
+  if (lastReadTime > now - recheckSeconds) return true
+
   const isUnread = (userID: number) => !findReader(db, entry, userID)?.firstReadTime
-  const recipient = cache.recipients.get(ID)
-  if (recipient && isUnread(recipient) && entry.isAddressedTo?.(recipient)) return false
-  const people = entry.getRecipients?.() ?? []
-  const unreadRecipient = people.find(isUnread)
-  if (unreadRecipient) cache.recipients.set(ID, unreadRecipient)
-  else if (people.length) cache.readTimes.set(ID, unixNow())
-  return people.length > 0 && !unreadRecipient
+  const cachedRecipient = cache.recipients.get(ID)
+  if (cachedRecipient && isUnread(cachedRecipient) && entry.isAddressedTo?.(cachedRecipient)) return false
+
+  const recipients = entry.getRecipients?.() ?? []
+  if (!recipients.length) return false
+  const unreadRecipient = recipients.find(isUnread)
+  if (unreadRecipient) {
+    cache.recipients.set(ID, unreadRecipient)
+    return false
+  }
+  cache.readTimes.set(ID, now)
+  return true
 }
 
-/** An entry without recipients, such as a task that isn't assigned yet, is shown to all who may read it. */
+/** Whether the user sees an announcement. Entries without recipients are shown to all who may read them. */
 function isShownTo(entry: Entry, { ID, isForAll }: Row, userID: number, cache: RecipientCache): boolean {
   if (isForAll || entry.isAddressedTo?.(userID)) return true
-  const recipient = cache.recipients.get(ID)
-  if (recipient && entry.isAddressedTo?.(recipient)) return false
-  const people = entry.getRecipients?.() ?? []
-  if (people[0]) cache.recipients.set(ID, people[0])
-  return !people.length || people.includes(userID)
+  const cachedRecipient = cache.recipients.get(ID)
+  const hasOtherRecipient = cachedRecipient && entry.isAddressedTo?.(cachedRecipient)
+  if (hasOtherRecipient) return false
+  const recipients = entry.getRecipients?.() ?? []
+  const [firstRecipient] = recipients
+  // For example, a task that isn't assigned yet.
+  if (!firstRecipient) return true
+  cache.recipients.set(ID, firstRecipient)
+  return recipients.includes(userID)
 }
 
+/** Returns the ID of the announced entry. Entries with occurrences have a `taskID`. */
 const idOf = ({ info, ID }: Entry): AnnouncedID =>
   info?.taskID ? { taskID: info.taskID, dayID: info.dayID ?? 0 } : { ID }
 
-function announcementRecord(db: Database, row: Row, entry: Entry): AnnouncementRecord {
-  const [image] = poolsOf(db, entry).get('announcement')?.attachements.slice(-1) ?? []
-  const { ID, quorlID, headline, teaser, imgType, imgKey, imgUrl, expiration, expirationTime } = row
-  return {
-    ID,
-    itemType: entry.itemType,
-    itemID: idOf(entry),
-    quorlID,
-    headline: headline || entry.title,
-    teaser,
-    imgType,
-    ...(imgType === 'predefined' && imgKey && { imgKey, predefinedImg: { url: backgroundUrl(imgKey) } }),
-    ...(imgType === 'url' && imgUrl && { imgUrl }),
-    ...(imgType === 'upload' && image && { image, imgUrl: image.fileName }),
-    expiration,
-    expirationTime,
-    showToAllAllowed: !!row.isForAll,
+/** Returns the fields for the picture of an announcement. */
+function imageFields(db: Database, { imgType, imgKey, imgUrl }: Row, entry: Entry): Partial<AnnouncementRecord> {
+  switch (imgType) {
+    case 'predefined':
+      return imgKey ? { imgKey, predefinedImg: { url: backgroundUrl(imgKey) } } : {}
+    case 'url':
+      return imgUrl ? { imgUrl } : {}
+    case 'upload': {
+      const image = poolsOf(db, entry).get('announcement')?.attachements.at(-1)
+      return image ? { image, imgUrl: image.fileName } : {}
+    }
   }
 }
 
+const announcementRecord = (db: Database, row: Row, entry: Entry): AnnouncementRecord => ({
+  ID: row.ID,
+  itemType: entry.itemType,
+  itemID: idOf(entry),
+  quorlID: row.quorlID,
+  headline: row.headline || entry.title,
+  teaser: row.teaser,
+  imgType: row.imgType,
+  ...imageFields(db, row, entry),
+  expiration: row.expiration,
+  expirationTime: row.expirationTime,
+  showToAllAllowed: !!row.isForAll,
+})
+
 /** Returns an excerpt of the entry's text, which is shown if the announcement has no text of its own. */
-function startOf(db: Database, { kind, ID, dayID }: Entry): string {
-  const occurrences = findKind(kind)?.search?.searchItems(db, [ID]) ?? []
-  const occurrence = occurrences.findLast(one => one.dayID <= dayID) ?? occurrences[0]
+function excerptOf(db: Database, { kind, ID, dayID }: Entry): string {
+  const searchItems = findKind(kind)?.search?.searchItems(db, [ID]) ?? []
+  // Of several occurrences with the same text, only the first one is in the search index.
+  const occurrence = searchItems.findLast(item => item.dayID <= dayID) ?? searchItems[0]
   return excerpt(occurrence?.texts[0] ?? '', maxExcerptLength)
 }
 const maxExcerptLength = 200
@@ -141,17 +164,52 @@ const item = {
   itemID: objectSchema({}, { ID: idSchema, taskID: idSchema, dayID: idOrNull }),
 }
 
+/** Returns the entry to announce. Some requests don't contain its type. */
+function findItem(db: Database, { itemType, itemID }: Item): Entry | undefined {
+  const types = itemType ? [itemType] : entryKinds().map(({ name }) => name)
+  for (const type of types) {
+    const entry = findByItem(db, { ID: 0, taskID: 0, dayID: 0, ...itemID, type })
+    if (entry) return entry
+  }
+}
+
+/** Throws if the form has no valid picture, or no time for an announcement that ends at a certain time. */
+function requireValidForm({ expiration, expirationTime, imgType, imgKey = '', imgUrl = '' }: AnnouncementRequest) {
+  if (expiration === 'time' && !expirationTime) throw new HttpError(400, 'Please choose how long to show it')
+  if (imgType === 'predefined' && !isBackground(imgKey)) throw new HttpError(400, 'Please choose a picture first.')
+  if (imgType === 'url' && !/^https?:\/\/[^\s]+$/i.test(imgUrl)) throw new HttpError(400, 'This is not a web address.')
+}
+
+/** Returns the columns that the form sets. */
+function rowToSave(body: AnnouncementRequest, entry: Entry): Omit<Row, 'ID'> {
+  const { imgType, expiration } = body
+  const headline = body.headline.trim()
+  return {
+    kind: entry.kind,
+    entryID: entry.ID,
+    dayID: entry.dayID,
+    quorlID: entry.quorlID,
+    headline: headline === entry.title ? '' : headline,
+    teaser: body.teaser?.trim() || null,
+    imgType,
+    imgKey: imgType === 'predefined' ? body.imgKey! : null,
+    imgUrl: imgType === 'url' ? body.imgUrl! : null,
+    expiration,
+    expirationTime: expiration === 'time' ? body.expirationTime! : null,
+    isForAll: body.showToAllAllowed ? 1 : 0,
+  }
+}
+
 /** Routes for announcements: entries that are shown on top of home pages for a while. */
 export function announcements(app: FastifyInstance) {
   const { db } = app
   const cache: RecipientCache = { recipients: new Map(), readTimes: new Map() }
 
   /** Returns the entry to announce, or throws if the user may not make announcements in its hotel. */
-  function openItem(request: FastifyRequest, { itemType, itemID }: Item): Entry {
-    const kinds = itemType ? [itemType] : entryKinds().map(({ name }) => name)
-    const found = kinds.map(type => findByItem(db, { ID: 0, taskID: 0, dayID: 0, ...itemID, type })).find(Boolean)
-    if (!found) throw new HttpError(404, 'This no longer exists.')
-    const entry = requireEntry(request, found)
+  function requireItem(request: FastifyRequest, item: Item): Entry {
+    const entryRef = findItem(db, item)
+    if (!entryRef) throw new HttpError(404, 'This no longer exists.')
+    const entry = requireEntry(request, entryRef)
     requireRight(request, entry.quorlID, 'announcement', 'edit')
     return entry
   }
@@ -165,7 +223,7 @@ export function announcements(app: FastifyInstance) {
     '/home/isAnnounced',
     { schema: { body: objectSchema<Item>({ itemID: item.itemID }, item) } },
     (request): IsAnnouncedAnswer => {
-      const entry = openItem(request, request.body)
+      const entry = requireItem(request, request.body)
       const row = rowOf(db, entry)
       const isActive = !!row && !isOver(db, row, entry, cache)
       return { success: true, isAnnounced: !!row, isActive, editVersion: editVersion(db, announcementRef(entry)) }
@@ -176,7 +234,7 @@ export function announcements(app: FastifyInstance) {
     '/home/getAnnouncement',
     { schema: { body: objectSchema<Item>({ itemID: item.itemID }, item) } },
     (request): AnnouncementAnswer => {
-      const entry = openItem(request, request.body)
+      const entry = requireItem(request, request.body)
       const row = rowOf(db, entry)
       if (!row) throw new HttpError(404, 'This no longer exists.')
       return { success: true, announcement: announcementRecord(db, row, entry) }
@@ -205,44 +263,24 @@ export function announcements(app: FastifyInstance) {
   app.post('/home/editAnnouncement', { schema: { body: form } }, (request): AnnouncementAnswer => {
     const { body } = request
     const { userID } = sessionOf(request)
-    const entry = openItem(request, body)
+    const entry = requireItem(request, body)
     const previous = rowOf(db, entry)
-    // Another user has deleted the announcement.
-    if (body.announcementID && previous?.ID !== Number(body.announcementID)) {
-      throw new HttpError(404, 'This no longer exists.')
-    }
-    if (body.expiration === 'time' && !body.expirationTime)
-      throw new HttpError(400, 'Please choose how long to show it')
-    const { imgType } = body
-    if (imgType === 'predefined' && !isBackground(body.imgKey ?? ''))
-      throw new HttpError(400, 'Please choose a picture first.')
-    if (imgType === 'url' && !/^https?:\/\/[^\s]+$/i.test(body.imgUrl ?? '')) {
-      throw new HttpError(400, 'This is not a web address.')
-    }
-    const headline = body.headline.trim()
-    const row = {
-      kind: entry.kind,
-      entryID: entry.ID,
-      dayID: entry.dayID,
-      quorlID: entry.quorlID,
-      headline: headline === entry.title ? '' : headline,
-      teaser: body.teaser?.trim() || null,
-      imgType,
-      imgKey: imgType === 'predefined' ? body.imgKey! : null,
-      imgUrl: imgType === 'url' ? body.imgUrl! : null,
-      expiration: body.expiration,
-      expirationTime: body.expiration === 'time' ? body.expirationTime! : null,
-      isForAll: body.showToAllAllowed ? 1 : 0,
-    }
+    const isDeletedByOther = body.announcementID && previous?.ID !== Number(body.announcementID)
+    if (isDeletedByOther) throw new HttpError(404, 'This no longer exists.')
+    requireValidForm(body)
+
+    const row = rowToSave(body, entry)
     db.transaction(() => {
       recordEdit(request, announcementRef(entry))
       if (previous) {
         db.update('announcements', previous.ID, row)
         cache.readTimes.delete(previous.ID)
-      } else db.insert('announcements', { ...row, createrID: userID, createTime: unixNow() })
-      if (imgType === 'upload') applyNewUploads(db, { ticket: body.imgTicket, userID }, entry, 'announcement')
-      if (imgType === 'upload' && !findPool(db, entry, 'announcement'))
-        throw new HttpError(400, 'Please choose a picture first.')
+      } else {
+        db.insert('announcements', { ...row, createrID: userID, createTime: unixNow() })
+      }
+      if (row.imgType !== 'upload') return
+      applyNewUploads(db, { ticket: body.imgTicket, userID }, entry, 'announcement')
+      if (!findPool(db, entry, 'announcement')) throw new HttpError(400, 'Please choose a picture first.')
     })
     return { success: true, announcement: announcementRecord(db, rowOf(db, entry)!, entry) }
   })
@@ -274,9 +312,9 @@ export function announcements(app: FastifyInstance) {
       JSON.stringify(quorlIDs),
       unixNow(),
     )
-    const shown: AnnouncementRecord[] = []
+    const records: AnnouncementRecord[] = []
     for (const row of rows) {
-      if (shown.length === maxShown) break
+      if (records.length === maxShown) break
       const entry = find({ kind: row.kind, ID: row.entryID, dayID: row.dayID })
       if (!entry || isOver(db, row, entry, cache) || !isShownTo(entry, row, session.userID, cache)) continue
       const itemObj = {
@@ -286,8 +324,8 @@ export function announcements(app: FastifyInstance) {
         commentCount: commentCount(db, entry),
         createrID: entry.createrID,
       }
-      shown.push({ ...announcementRecord(db, row, entry), teaser: row.teaser ?? startOf(db, entry), itemObj })
+      records.push({ ...announcementRecord(db, row, entry), teaser: row.teaser ?? excerptOf(db, entry), itemObj })
     }
-    return { success: true, announcements: shown }
+    return { success: true, announcements: records }
   })
 }

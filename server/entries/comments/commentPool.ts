@@ -10,25 +10,27 @@ const emptyThread: CommentThread = { ID: 0, type: 'STANDARD', open: 1, commentCo
 
 /** Returns the comments of an entry, for the field `commentPool` of its record. */
 export function commentPool(db: Database, entryRef: EntryRef, readerID: number): CommentPool {
-  const rows = threadsOf(db, entryRef)
-  if (!rows.length) return { ID: 0, threads: [emptyThread] }
+  const threadRows = threadsOf(db, entryRef)
+  const [firstThread] = threadRows
+  if (!firstThread) return { ID: 0, threads: [emptyThread] }
+
   const files = poolsOf(db, entryRef)
   const reactions = commentReactions(db, entryRef, readerID)
-  const threads = rows.map((thread): CommentThread => {
+  const commentRecord = (comment: CommentRow): CommentRecord => ({
+    ...omitNulls(comment),
+    headline: '',
+    isReplyTo: comment.isReplyTo ?? '',
+    updateTime: comment.updateTime ?? undefined,
+    ...(files.get(`comment/${comment.ID}`) ?? noFiles),
+    subjectReactionPool: reactions.get(comment.ID) ?? noReactions,
+  })
+  const threads = threadRows.map((thread): CommentThread => {
     const comments = db.all<CommentRow>('SELECT * FROM comments WHERE threadID = ? ORDER BY ID', thread.ID)
-    const records = comments.map((comment): CommentRecord => ({
-      ...omitNulls(comment),
-      headline: '',
-      isReplyTo: comment.isReplyTo ?? '',
-      updateTime: comment.updateTime ?? undefined,
-      ...(files.get(`comment/${comment.ID}`) ?? noFiles),
-      subjectReactionPool: reactions.get(comment.ID) ?? noReactions,
-    }))
     return {
       ...(omitNulls(thread) as Omit<CommentThread, 'comments' | 'commentCount'>),
-      commentCount: records.length,
-      comments: Object.fromEntries(records.map(record => [record.ID, record])),
+      commentCount: comments.length,
+      comments: Object.fromEntries(comments.map(comment => [comment.ID, commentRecord(comment)])),
     }
   })
-  return { ID: rows[0]!.ID, threads }
+  return { ID: firstThread.ID, threads }
 }

@@ -85,22 +85,24 @@ const cleanText = ({ text, contentType }: Pick<CreateCommentRequest, 'text' | 'c
 
 /** Returns when the comment was written, if it was queued offline. */
 function queuedSince(request: Parameters<typeof tapTime>[0]): number | undefined {
-  const tapped = tapTime(request)
-  return wasQueuedOffline(tapped) ? tapped : undefined
+  const writtenTime = tapTime(request)
+  return wasQueuedOffline(writtenTime) ? writtenTime : undefined
 }
 
 const startOf = ({ text, contentType }: Pick<CommentRow, 'text' | 'contentType'>) =>
   contentType === 'text/html' ? beginning(text) : excerpt(text)
 
-/** Returns the users whom `text` mentions and `before` didn't, including the members of groups. */
-export function newlyMentioned(db: Database, text: string, before = ''): number[] {
-  const previous = findMentions(before)
+/** Returns the users whom `text` mentions and `previousText` didn't, including the members of groups. */
+export function newlyMentioned(db: Database, text: string, previousText = ''): number[] {
+  const previous = findMentions(previousText)
   const { userIDs, groupIDs } = findMentions(text)
+  const newUserIDs = userIDs.filter(ID => !previous.userIDs.includes(ID))
+  const newGroupIDs = groupIDs.filter(ID => !previous.groupIDs.includes(ID))
   const members = db.all<{ userID: number }>(
     'SELECT userID FROM groupMembers WHERE groupID IN (SELECT value FROM json_each(?))',
-    JSON.stringify(groupIDs.filter(ID => !previous.groupIDs.includes(ID))),
+    JSON.stringify(newGroupIDs),
   )
-  return [...userIDs.filter(ID => !previous.userIDs.includes(ID)), ...members.map(({ userID }) => userID)]
+  return [...newUserIDs, ...members.map(({ userID }) => userID)]
 }
 
 function notifyOfComment(
@@ -113,45 +115,142 @@ function notifyOfComment(
 ) {
   const { ID: commentID } = comment
   const text = startOf(comment)
-  const readers = mentionedUsers.filter(ID => entry.mayRead(ID))
-  requestAction(db, { entry, action: 'mention', userID, text, commentID }, readers)
+  const mentionedReaders = mentionedUsers.filter(ID => entry.mayRead(ID))
+  requestAction(db, { entry, action: 'mention', userID, text, commentID }, mentionedReaders)
   // Users who are mentioned need no second notification of the same comment.
-  notify(
-    db,
-    { entry, action: 'comment', userID, text, commentID },
-    followers.filter(ID => !readers.includes(ID)),
-  )
+  const otherFollowers = followers.filter(ID => !mentionedReaders.includes(ID))
+  notify(db, { entry, action: 'comment', userID, text, commentID }, otherFollowers)
 }
 
+const findCommentRow = (db: Database, ID: number) => db.get<CommentRow>('SELECT * FROM comments WHERE ID = ?', ID)
+
+/** Returns a comment of this entry, or throws if it can't be changed any more. */
+function requireComment(db: Database, entry: Entry, commentID: Id): CommentRow {
+  const comment = findCommentRow(db, Number(commentID))
+  const isOfEntry = comment && threadsOf(db, entry).some(({ ID }) => ID === comment.threadID)
+  if (!isOfEntry) throw new HttpError(404, 'This no longer exists.')
+  const { type } = openThread(db, entry, comment.threadID)
+  if (type === 'BOT') throw new HttpError(403, 'What a guest has been told stays as it is')
+  return comment
+}
+
+/**
+ * Returns the comment to which a reply belongs. Replies are one level deep: a reply to a reply belongs to the same
+ * parent. The parent may have just been deleted.
+ */
+function parentOf(db: Database, threadID: number, repliedID: Id | null | undefined): number | null {
+  if (!repliedID) return null
+  const repliedComment = findCommentRow(db, Number(repliedID))
+  if (repliedComment && repliedComment.threadID !== threadID) throw new HttpError(400, 'This no longer exists.')
+  return repliedComment?.isReplyTo ?? Number(repliedID)
+}
+
+/** Adds the uploaded files to a comment, and returns the ID of its files. Throws if it has neither a text nor files. */
+function saveFiles(db: Database, entry: Entry, comment: CommentRow, userID: number, ticket?: string | null) {
+  const { ID, text, contentType } = comment
+  applyUploads(db, { ticket, userID }, entry, `comment/${ID}`)
+  const pool = findPool(db, entry, `comment/${ID}`)
+  const hasFiles = pool && db.get('SELECT 1 FROM attachments WHERE poolID = ?', pool.ID)
+  const hasText = () => (contentType === 'text/html' ? hasContent(text) : text.trim() !== '')
+  if (!hasFiles && !hasText()) throw new HttpError(400, 'Please write something first')
+  return pool?.ID ?? noFiles.attachementPoolID
+}
+
+type SavedComment = CommentAnswer['comment']
+
+/** Stores a new comment, and notifies those who are mentioned or follow the entry. Call this inside a transaction. */
+function addComment(
+  request: FastifyRequest<{ Body: CreateCommentRequest }>,
+  kind: EntryKind,
+  entry: Entry,
+): SavedComment {
+  const { body, server } = request
+  const { db } = server
+  const { userID } = sessionOf(request)
+  const text = cleanText(body)
+  const writtenTime = queuedSince(request)
+  const thread = openThread(db, entry, body.threadID)
+  if (thread.type === 'BOT' && !entry.mayChat?.()) throw new HttpError(403, 'The guest cannot be reached now')
+
+  const { lastInsertRowid } = db.run(
+    `INSERT INTO comments (threadID, createrID, text, contentType, isReplyTo, createTime, writtenTime)
+     VALUES (?, ?, ?, ?, ?, ?, ?)`,
+    thread.ID,
+    userID,
+    text,
+    body.contentType,
+    parentOf(db, thread.ID, body.reply),
+    unixNow(),
+    writtenTime ?? null,
+  )
+  enforceCommentLimit(db, thread.ID, userID)
+  const comment = findCommentRow(db, Number(lastInsertRowid))!
+  const attachementPoolID = saveFiles(db, entry, comment, userID, body.ticket)
+  notifyOfComment(db, entry, userID, comment, newlyMentioned(db, text), notifiedUsers(db, entry))
+  recordActivity(db, {
+    entry,
+    action: 'comment',
+    userID,
+    text: startOf(comment),
+    commentID: comment.ID,
+    hasWaited: writtenTime !== undefined,
+  })
+  kind.onComment?.(db, entry, comment)
+  return { ID: comment.ID, attachementPoolID }
+}
+
+/** Changes the text and files of a comment, and updates its notifications. Call this inside a transaction. */
+function changeComment(request: FastifyRequest<{ Body: SaveCommentRequest }>, entry: Entry): SavedComment {
+  const { body, server } = request
+  const { db } = server
+  const { userID } = sessionOf(request)
+  const text = cleanText(body)
+  const writtenTime = queuedSince(request) ?? unixNow()
+  const previous = requireComment(db, entry, body.commentID)
+  if (previous.createrID !== userID) throw new HttpError(403, 'You are not allowed to do this.')
+  const previousTime = previous.updateTime ?? 0
+  // The user has changed the comment on another device while this one was offline. Shorter differences are no conflict:
+  // a change that took less than a minute to arrive is stored with its arrival time, which may be later than the next
+  // change of the same device.
+  if (previousTime - writtenTime >= secondsPerMinute) throw outdatedVersionError()
+
+  const updateTime = Math.max(writtenTime, previousTime)
+  db.run(
+    'UPDATE comments SET text = ?, contentType = ?, updateTime = ? WHERE ID = ?',
+    text,
+    body.contentType,
+    updateTime,
+    previous.ID,
+  )
+  enforceCommentLimit(db, previous.threadID, userID)
+  const comment = { ...previous, text, contentType: body.contentType }
+  const attachementPoolID = saveFiles(db, entry, comment, userID, body.ticket)
+  updateNotificationTexts(db, entry, comment.ID, startOf(comment))
+
+  // Remove the notifications of users who are no longer mentioned. Followers who hadn't read theirs get an ordinary one
+  // instead.
+  const noLongerMentioned = newlyMentioned(db, previous.text, text)
+  const usersWithUnread = resolveNotifications(db, entry, {
+    people: noLongerMentioned,
+    actions: ['mention'],
+    commentID: comment.ID,
+  })
+  const followers = notifiedUsers(db, entry).filter(ID => usersWithUnread.includes(ID))
+  notifyOfComment(db, entry, userID, comment, newlyMentioned(db, text, previous.text), followers)
+  return { ID: comment.ID, updateTime, attachementPoolID }
+}
+
+/** Routes for the comments of all kinds of entries. */
 export function commentRoutes(app: FastifyInstance) {
   const { db } = app
 
+  /** Returns the entry that a request is about, with the user's rights. Throws if the user may not read it. */
   function requireSubject(request: FastifyRequest, kind: EntryKind, subject: CommentSubject) {
     const { userID } = sessionOf(request)
     const entry = requireEntry(request, subjectRef(kind, subject))
-    const answer = (): CommentAnswer => ({ success: true, ...kind.commentResponseFields?.(db, entry, userID) })
-    return { userID, entry, rights: entry.rights(userID), answer }
-  }
-
-  const findComment = (entry: Entry, commentID: Id) => {
-    const comment = db.get<CommentRow>('SELECT * FROM comments WHERE ID = ?', Number(commentID))
-    if (!comment || !threadsOf(db, entry).some(({ ID }) => ID === comment.threadID)) {
-      throw new HttpError(404, 'This no longer exists.')
-    }
-    if (openThread(db, entry, comment.threadID).type === 'BOT') {
-      throw new HttpError(403, 'What a guest has been told stays as it is')
-    }
-    return comment
-  }
-
-  /**
-   * Replies are one level deep: a reply to a reply belongs to the same parent. The parent may have just been deleted.
-   */
-  function parentOf(threadID: number, reply: Id | null | undefined): number | null {
-    if (!reply) return null
-    const parent = db.get<CommentRow>('SELECT * FROM comments WHERE ID = ?', Number(reply))
-    if (parent && parent.threadID !== threadID) throw new HttpError(400, 'This no longer exists.')
-    return parent?.isReplyTo ?? Number(reply)
+    /** Creates the response. Call this after the change, since some kinds of entries return their new state. */
+    const createResponse = (): CommentAnswer => ({ success: true, ...kind.commentResponseFields?.(db, entry, userID) })
+    return { userID, entry, rights: entry.rights(userID), createResponse }
   }
 
   for (const kind of entryKinds()) {
@@ -167,43 +266,10 @@ export function commentRoutes(app: FastifyInstance) {
         },
       },
       (request): CommentAnswer => {
-        const { body } = request
-        const { userID, entry, rights, answer } = requireSubject(request, kind, body)
+        const { entry, rights, createResponse } = requireSubject(request, kind, request.body)
         if (!rights.comment) throw new HttpError(403, 'You are not allowed to do this.')
-        const text = cleanText(body)
-        const writtenTime = queuedSince(request)
-
-        const saved = db.transaction(() => {
-          const thread = openThread(db, entry, body.threadID)
-          if (thread.type === 'BOT' && !entry.mayChat?.()) throw new HttpError(403, 'The guest cannot be reached now')
-          const isReplyTo = parentOf(thread.ID, body.reply)
-          const { lastInsertRowid } = db.run(
-            `INSERT INTO comments (threadID, createrID, text, contentType, isReplyTo, createTime, writtenTime)
-             VALUES (?, ?, ?, ?, ?, ?, ?)`,
-            thread.ID,
-            userID,
-            text,
-            body.contentType,
-            isReplyTo,
-            unixNow(),
-            writtenTime ?? null,
-          )
-          enforceCommentLimit(db, thread.ID, userID)
-          const comment = db.get<CommentRow>('SELECT * FROM comments WHERE ID = ?', lastInsertRowid)!
-          const attachementPoolID = takeFiles(entry, comment, userID, body.ticket)
-          notifyOfComment(db, entry, userID, comment, newlyMentioned(db, text), notifiedUsers(db, entry))
-          recordActivity(db, {
-            entry,
-            action: 'comment',
-            userID,
-            text: startOf(comment),
-            commentID: comment.ID,
-            hasWaited: writtenTime !== undefined,
-          })
-          kind.onComment?.(db, entry, comment)
-          return { ID: comment.ID, attachementPoolID }
-        })
-        return { ...answer(), comment: saved }
+        const comment = db.transaction(() => addComment(request, kind, entry))
+        return { ...createResponse(), comment }
       },
     )
 
@@ -219,39 +285,9 @@ export function commentRoutes(app: FastifyInstance) {
         },
       },
       (request): CommentAnswer => {
-        const { body } = request
-        const { userID, entry, answer } = requireSubject(request, kind, body)
-        const text = cleanText(body)
-        const writtenTime = queuedSince(request) ?? unixNow()
-        const saved = db.transaction(() => {
-          const comment = findComment(entry, body.commentID)
-          if (comment.createrID !== userID) throw new HttpError(403, 'You are not allowed to do this.')
-          const last = comment.updateTime ?? 0
-          // The user has changed the comment on another device while this one was offline. Shorter differences are no
-          // conflict: a change that took less than a minute to arrive is stored with its arrival time, which may be
-          // later than the next change of the same device.
-          if (last - writtenTime >= secondsPerMinute) throw outdatedVersionError()
-          const updateTime = Math.max(writtenTime, last)
-          db.run(
-            'UPDATE comments SET text = ?, contentType = ?, updateTime = ? WHERE ID = ?',
-            text,
-            body.contentType,
-            updateTime,
-            comment.ID,
-          )
-          enforceCommentLimit(db, comment.threadID, userID)
-          const changed = { ...comment, text, contentType: body.contentType }
-          const attachementPoolID = takeFiles(entry, changed, userID, body.ticket)
-          updateNotificationTexts(db, entry, comment.ID, startOf(changed))
-          // Removes the notifications of users who are no longer mentioned. Followers who hadn't read theirs get an
-          // ordinary one instead.
-          const unnamed = { people: newlyMentioned(db, comment.text, text), actions: ['mention' as const] }
-          const hadUnread = resolveNotifications(db, entry, { ...unnamed, commentID: comment.ID })
-          const followers = notifiedUsers(db, entry).filter(ID => hadUnread.includes(ID))
-          notifyOfComment(db, entry, userID, changed, newlyMentioned(db, text, comment.text), followers)
-          return { ID: comment.ID, updateTime, attachementPoolID }
-        })
-        return { ...answer(), comment: saved }
+        const { entry, createResponse } = requireSubject(request, kind, request.body)
+        const comment = db.transaction(() => changeComment(request, entry))
+        return { ...createResponse(), comment }
       },
     )
 
@@ -271,43 +307,36 @@ export function commentRoutes(app: FastifyInstance) {
       `${base}/delete`,
       { schema: { body: objectSchema<DeleteCommentRequest>({ id: idSchema }, subject) } },
       (request): CommentAnswer => {
-        const { userID, entry, answer } = requireSubject(request, kind, request.body)
-        const comment = findComment(entry, request.body.id)
-        if (comment.createrID !== userID && !isAdmin(db, userID, entry.quorlID)) {
-          throw new HttpError(403, 'You are not allowed to do this.')
-        }
+        const { userID, entry, createResponse } = requireSubject(request, kind, request.body)
+        const comment = requireComment(db, entry, request.body.id)
+        const mayDelete = comment.createrID === userID || isAdmin(db, userID, entry.quorlID)
+        if (!mayDelete) throw new HttpError(403, 'You are not allowed to do this.')
         db.transaction(() => {
           db.run('DELETE FROM comments WHERE ID = ?', comment.ID)
           updateNotificationTexts(db, entry, comment.ID)
         })
-        return answer()
+        return createResponse()
       },
     )
 
-    for (const open of [0, 1]) {
+    for (const action of ['open', 'close']) {
       app.post(
-        `${base}/${open ? 'open' : 'close'}`,
+        `${base}/${action}`,
         { schema: { body: objectSchema<CommentSubject>({}, subject) } },
         (request): CommentAnswer => {
-          const { userID, entry, rights, answer } = requireSubject(request, kind, request.body)
+          const { userID, entry, rights, createResponse } = requireSubject(request, kind, request.body)
           if (!rights.close) throw new HttpError(403, 'You are not allowed to do this.')
+          const isOpening = action === 'open'
           db.run(
             'UPDATE commentThreads SET open = ?, closerID = ?, closeTime = ? WHERE ID = ?',
-            ...(open ? [1, null, null] : [0, userID, unixNow()]),
+            isOpening ? 1 : 0,
+            isOpening ? null : userID,
+            isOpening ? null : unixNow(),
             threadFor(db, entry).ID,
           )
-          return answer()
+          return createResponse()
         },
       )
     }
-  }
-
-  function takeFiles(entry: Entry, { ID, text, contentType }: CommentRow, userID: number, ticket?: string | null) {
-    applyUploads(db, { ticket, userID }, entry, `comment/${ID}`)
-    const pool = findPool(db, entry, `comment/${ID}`)
-    const hasFiles = pool && db.get('SELECT 1 FROM attachments WHERE poolID = ?', pool.ID)
-    if (!hasFiles && !(contentType === 'text/html' ? hasContent(text) : text.trim()))
-      throw new HttpError(400, 'Please write something first')
-    return pool?.ID ?? noFiles.attachementPoolID
   }
 }

@@ -32,7 +32,8 @@ const reactionRows = (db: Database, { kind, ID, dayID }: EntryRef) =>
     dayID,
   )
 
-function summary(rows: ReactionRow[]): Record<string, number> {
+/** Returns the number of reactions by their type. */
+function countByType(rows: ReactionRow[]): Record<string, number> {
   const counts: Record<string, number> = {}
   for (const { reactionTypeID } of rows) counts[reactionTypeID] = (counts[reactionTypeID] ?? 0) + 1
   return counts
@@ -41,38 +42,40 @@ function summary(rows: ReactionRow[]): Record<string, number> {
 export const noReactions: ReactionPool = { reactionPoolSummary: {}, reactionTypeID: null }
 
 /** Returns the reactions for the record of each comment. Those to the entry itself have the key 0. */
-export const commentReactions = (db: Database, entryRef: EntryRef, readerID: number) =>
-  new Map(
-    [...Map.groupBy(reactionRows(db, entryRef), row => row.commentID)].map(
-      ([commentID, rows]): [number, ReactionPool] => [
-        commentID,
-        {
-          reactionPoolSummary: summary(rows),
-          reactionTypeID: rows.find(({ userID }) => userID === readerID)?.reactionTypeID ?? null,
-        },
-      ],
-    ),
-  )
+export function commentReactions(db: Database, entryRef: EntryRef, readerID: number): Map<number, ReactionPool> {
+  const reactions = new Map<number, ReactionPool>()
+  for (const [commentID, rows] of Map.groupBy(reactionRows(db, entryRef), row => row.commentID)) {
+    const ownReaction = rows.find(({ userID }) => userID === readerID)
+    reactions.set(commentID, {
+      reactionPoolSummary: countByType(rows),
+      reactionTypeID: ownReaction?.reactionTypeID ?? null,
+    })
+  }
+  return reactions
+}
 
 type Body = Subject & ReactionSubject
 
+const hasComment = (db: Database, { kind, ID, dayID }: EntryRef, commentID: number) =>
+  !!db.get(
+    `SELECT 1 FROM comments JOIN commentThreads ON commentThreads.ID = threadID
+     WHERE comments.ID = ? AND kind = ? AND entryID = ? AND dayID = ?`,
+    commentID,
+    kind,
+    ID,
+    dayID,
+  )
+
+/** Routes for the reactions to entries and to their comments. */
 export function reactionRoutes(app: FastifyInstance) {
   const { db } = app
 
-  function requireSubject(request: FastifyRequest, kind: EntryKind, subject: Body, ofComment: boolean) {
+  /** Returns what a request is about: an entry, or one of its comments. `commentID` 0 stands for the entry itself. */
+  function requireSubject(request: FastifyRequest, kind: EntryKind, subject: Body, isAboutComment: boolean) {
     const entry = requireEntry(request, subjectRef(kind, subject))
-    const commentID = ofComment ? Number(subject.commentID ?? 0) : 0
-    const exists =
-      !ofComment ||
-      db.get(
-        `SELECT 1 FROM comments JOIN commentThreads ON commentThreads.ID = threadID
-         WHERE comments.ID = ? AND kind = ? AND entryID = ? AND dayID = ?`,
-        commentID,
-        entry.kind,
-        entry.ID,
-        entry.dayID,
-      )
-    if (!exists) throw new HttpError(404, 'This no longer exists.')
+    if (!isAboutComment) return { entry, commentID: 0 }
+    const commentID = Number(subject.commentID ?? 0)
+    if (!hasComment(db, entry, commentID)) throw new HttpError(404, 'This no longer exists.')
     return { entry, commentID }
   }
 
@@ -92,19 +95,19 @@ export function reactionRoutes(app: FastifyInstance) {
   for (const kind of entryKinds()) {
     if (!kind.reactionBase) continue
     for (const base of [kind.reactionBase, `${kind.reactionBase}/comments`]) {
-      const ofComment = base !== kind.reactionBase
+      const isAboutComment = base !== kind.reactionBase
 
       app.post(
         `/${base}/react`,
         { schema: { body: objectSchema<ReactRequest & Subject>({ reactionTypeID: idSchema }, keys) } },
         (request): ReactAnswer => {
-          const { entry, commentID } = requireSubject(request, kind, request.body, ofComment)
+          const { entry, commentID } = requireSubject(request, kind, request.body, isAboutComment)
           const { userID } = sessionOf(request)
           const reactionTypeID = Number(request.body.reactionTypeID)
-          if (!quorlOptions(db, entry.quorlID).momentsData?.reactionTypes?.[reactionTypeID]) {
-            throw new HttpError(400, 'This no longer exists.')
-          }
+          const { reactionTypes } = quorlOptions(db, entry.quorlID).momentsData ?? {}
+          if (!reactionTypes?.[reactionTypeID]) throw new HttpError(400, 'This no longer exists.')
           db.transaction(() => {
+            // Each user has only one reaction.
             deleteReaction(entry, commentID, userID)
             db.run(
               'INSERT INTO reactions (kind, entryID, dayID, commentID, userID, reactionTypeID) VALUES (?, ?, ?, ?, ?, ?)',
@@ -116,20 +119,21 @@ export function reactionRoutes(app: FastifyInstance) {
               reactionTypeID,
             )
           })
-          return { success: true, data: { reactionTypeID, reactionPoolSummary: summary(rowsOf(entry, commentID)) } }
+          return { success: true, data: { reactionTypeID, reactionPoolSummary: countByType(rowsOf(entry, commentID)) } }
         },
       )
 
       app.post(`/${base}/unreact`, { schema: { body: objectSchema<Body>({}, keys) } }, (request): ReactAnswer => {
-        const { entry, commentID } = requireSubject(request, kind, request.body, ofComment)
+        const { entry, commentID } = requireSubject(request, kind, request.body, isAboutComment)
         deleteReaction(entry, commentID, sessionOf(request).userID)
-        return { success: true, data: { reactionPoolSummary: summary(rowsOf(entry, commentID)) } }
+        return { success: true, data: { reactionPoolSummary: countByType(rowsOf(entry, commentID)) } }
       })
 
       app.get<{ Params: { subjectID: Id }; Querystring: Body }>(
         `/${base}/users/:subjectID`,
         (request): ReactedUsersAnswer => {
-          const { entry, commentID } = requireSubject(request, kind, { ...request.query, ...request.params }, ofComment)
+          const subject = { ...request.query, ...request.params }
+          const { entry, commentID } = requireSubject(request, kind, subject, isAboutComment)
           const data = rowsOf(entry, commentID).map(row => ({
             subjectID: row.userID,
             reactionType: { id: row.reactionTypeID },

@@ -19,7 +19,7 @@ const lockTimeoutSeconds = 3 * secondsPerMinute
 
 const isAliveSql = `time > unixepoch() - ${lockTimeoutSeconds}`
 
-const isEdited = (db: Database, { kind, ID }: Omit<EntryRef, 'dayID'>, userID: number) =>
+const isEditedByOther = (db: Database, { kind, ID }: Omit<EntryRef, 'dayID'>, userID: number) =>
   !!db.get(`SELECT 1 FROM editLocks WHERE kind = ? AND entryID = ? AND userID != ? AND ${isAliveSql}`, kind, ID, userID)
 
 /**
@@ -27,7 +27,7 @@ const isEdited = (db: Database, { kind, ID }: Omit<EntryRef, 'dayID'>, userID: n
  * conflicts.
  */
 export const editingOf = (db: Database, entryRef: Omit<EntryRef, 'dayID'>, userID: number): Editing => ({
-  ...(isEdited(db, entryRef, userID) && { isLocked: 1 }),
+  isLocked: isEditedByOther(db, entryRef, userID) ? 1 : undefined,
   editVersion: editVersion(db, entryRef),
 })
 
@@ -42,9 +42,10 @@ export function editLockRoutes(app: FastifyInstance) {
    * their IDs don't overlap.
    */
   function entryRefOf({ itemType, itemID }: EditLock): EntryRef {
-    const entry =
-      findEntryType(itemType)?.hasOccurrences && findByItem(db, { type: itemType, ID: 0, taskID: itemID, dayID: 0 })
-    return { kind: entry ? entry.kind : itemType, ID: Number(itemID), dayID: 0 }
+    const sentRef = { kind: itemType, ID: Number(itemID), dayID: 0 }
+    if (!findEntryType(itemType)?.hasOccurrences) return sentRef
+    const entry = findByItem(db, { type: itemType, ID: 0, taskID: itemID, dayID: 0 })
+    return entry ? { ...sentRef, kind: entry.kind } : sentRef
   }
 
   function lock(request: FastifyRequest<Body>): { ID: Id } {

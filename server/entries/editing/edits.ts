@@ -62,8 +62,8 @@ export function recordEdit(
   const { db } = request.server
   const { userID } = sessionOf(request)
   // A retry after a lost response may contain other text. The previous attempt is no conflict.
-  const key = idempotencyKeyOf(request) ?? ''
-  const conflicts = db.all<{ name: string; isOwn: 0 | 1 }>(
+  const ownKey = idempotencyKeyOf(request) ?? ''
+  const laterChanges = db.all<{ name: string; isOwn: 0 | 1 }>(
     `SELECT name, userID = ?4 AS isOwn FROM entryEdits JOIN users ON users.ID = userID
      WHERE kind = ?1 AND entryID = ?2 AND entryEdits.ID > ?3 AND NOT (userID = ?4 AND requestKey = ?5 AND ?5 != '')
      GROUP BY userID ORDER BY max(entryEdits.ID) DESC`,
@@ -71,20 +71,18 @@ export function recordEdit(
     ID,
     Number(baseVersion ?? Number.MAX_SAFE_INTEGER),
     userID,
-    key,
+    ownKey,
   )
-  if (conflicts.length) {
-    throw editConflict({
-      changedBy: conflicts.map(({ name }) => name),
-      ...(conflicts.every(({ isOwn }) => isOwn) && { isOwn: true }),
-    })
+  if (laterChanges.length) {
+    const isOwn = laterChanges.every(change => change.isOwn)
+    throw editConflict({ changedBy: laterChanges.map(({ name }) => name), isOwn: isOwn ? true : undefined })
   }
   insertEditOfRequest(request, { kind, ID })
   // Invalidate the open notifications about the entry: they may show the previous text, or go to users who lost access.
-  const notified = db.all<{ userID: number }>(
+  const notifiedUsers = db.all<{ userID: number }>(
     'SELECT DISTINCT userID FROM notifications WHERE kind = ? AND entryID = ? AND isOpen = 1',
     kind,
     ID,
   )
-  invalidateNotifications(db, JSON.stringify(notified.map(one => one.userID)))
+  invalidateNotifications(db, JSON.stringify(notifiedUsers.map(notified => notified.userID)))
 }

@@ -52,35 +52,43 @@ export function applyUploads(db: Database, author: Author, entryRef: EntryRef, p
   // count.
   if (previous && !startedElsewhere(db, session, previous[0])) session.poolID = null
   const files = sessionFiles(db, session)
-  const target = files.length ? poolFor(db, entryRef, part) : findPool(db, entryRef, part)?.ID
-  if (!target) return
+  // Only create a pool if there are files for it.
+  const targetPoolID = files.length ? poolFor(db, entryRef, part) : findPool(db, entryRef, part)?.ID
+  if (!targetPoolID) return
 
   db.run(
     `DELETE FROM attachments
      WHERE poolID = ? AND ${nameSql} IN (SELECT name FROM uploadRemovals WHERE ticket = ?)`,
-    target,
+    targetPoolID,
     session.ticket,
   )
-  const added = missingFiles(filesIn(db, entryRef, part), files, part)
-  const ownIDs = JSON.stringify(added.flatMap(({ ID, poolID }) => (poolID === null ? ID : [])))
+  const addedFiles = missingFiles(filesIn(db, entryRef, part), files, part)
+  const uploadedFiles = addedFiles.filter(({ poolID }) => poolID === null)
   // A new version has just got copies of the previous files. The new ones are copied as well, not moved, so that they
   // come after these.
-  const isNewVersion = previous && findPool(db, ...previous)?.ID !== target
-  const change = author.isHidden || isNewVersion ? 'size = 0' : 'poolID = ?1'
-  db.run(`UPDATE attachments SET ${change} WHERE ID IN (SELECT value FROM json_each(?2))`, target, ownIDs)
-  copyInto(db, target, added)
+  const isNewVersion = previous && findPool(db, ...previous)?.ID !== targetPoolID
+  const isCopied = author.isHidden || isNewVersion
+  // Once a file is copied to an entry, it no longer counts as unsaved.
+  const change = isCopied ? 'size = 0' : 'poolID = ?1'
+  db.run(
+    `UPDATE attachments SET ${change} WHERE ID IN (SELECT value FROM json_each(?2))`,
+    targetPoolID,
+    JSON.stringify(uploadedFiles.map(({ ID }) => ID)),
+  )
+  // This leaves out the files that were moved, since the pool has them already.
+  copyInto(db, targetPoolID, addedFiles)
 }
 
 /** Returns the files that the entry doesn't have yet. A link may have been sent twice, after a lost response. */
 function missingFiles(existing: AttachmentRow[], files: AttachmentRow[], part: Part): AttachmentRow[] {
-  const present = byName(existing)
+  const existingNames = byName(existing)
+  const isAnswer = part.startsWith('quest/')
   // A checklist answer that is sent again has the same photos, but another ticket. Elsewhere, keep both files, since a
   // text may contain both.
-  const isAgain = ({ content, title }: AttachmentRow) =>
-    part.startsWith('quest/') &&
-    content !== null &&
-    existing.some(file => file.content === content && file.title === title)
-  return [...byName(files).values()].filter(file => !present.has(nameOf(file)) && !isAgain(file))
+  const isSentAgain = ({ content, title }: AttachmentRow) =>
+    isAnswer && content !== null && existing.some(file => file.content === content && file.title === title)
+  const distinctFiles = [...byName(files).values()]
+  return distinctFiles.filter(file => !existingNames.has(nameOf(file)) && !isSentAgain(file))
 }
 
 /**
@@ -94,22 +102,23 @@ export const applyNewUploads = (db: Database, author: Author, entryRef: EntryRef
  * as the form's own.
  */
 function startedElsewhere(db: Database, { poolID }: UploadSession, entryRef: EntryRef): boolean {
-  const other = entryOf(db, poolID)
-  return !!other && other.ID !== findEntry(db, entryRef)?.ID
+  const initialEntry = entryOf(db, poolID)
+  return !!initialEntry && initialEntry.ID !== findEntry(db, entryRef)?.ID
 }
 
 /** Keeps files that the text still shows, though a colleague has removed them from the entry meanwhile. */
 export function restoreShownFiles(db: Database, entryRef: EntryRef, part: Part, text: string) {
-  const shown = text.match(new RegExp(`(?<=${fileFolder})\\w+`, 'g'))
-  if (!shown) return
-  const missing = db.all<AttachmentRow>(
+  // The names without their extensions, since a text may show the preview of a video.
+  const shownNames = text.match(new RegExp(`(?<=${fileFolder})\\w+`, 'g'))
+  if (!shownNames) return
+  const removedFiles = db.all<AttachmentRow>(
     `SELECT attachments.* FROM attachmentPools JOIN attachments ON poolID = attachmentPools.ID
      WHERE kind = ? AND entryID = ? AND substr(file, 1, instr(file, '.') - 1) IN (SELECT value FROM json_each(?))
      GROUP BY file HAVING NOT max(part = ?)`,
     entryRef.kind,
     entryRef.ID,
-    JSON.stringify(shown),
+    JSON.stringify(shownNames),
     part,
   )
-  if (missing.length) copyInto(db, poolFor(db, entryRef, part), missing)
+  if (removedFiles.length) copyInto(db, poolFor(db, entryRef, part), removedFiles)
 }

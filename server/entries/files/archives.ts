@@ -43,18 +43,15 @@ export function storeArchive(db: Database, { userID }: Session, contents: number
  * download.
  */
 export function requestArchive({ db, settings }: FastifyInstance, session: Session, IDs: number[]): string | undefined {
-  const files = db
-    .all<AttachmentRow>(
-      'SELECT * FROM attachments WHERE file IS NOT NULL AND ID IN (SELECT value FROM json_each(?))',
-      JSON.stringify(IDs),
-    )
-    .filter(file => mayOpenFile(db, session, file) && existsSync(join(filesDir(settings.dataDir), file.file!)))
-  if (!files.length) return undefined
-  return storeArchive(
-    db,
-    session,
-    files.map(file => file.ID),
+  const requestedFiles = db.all<AttachmentRow>(
+    'SELECT * FROM attachments WHERE file IS NOT NULL AND ID IN (SELECT value FROM json_each(?))',
+    JSON.stringify(IDs),
   )
+  const existsOnDisk = ({ file }: AttachmentRow) => existsSync(join(filesDir(settings.dataDir), file!))
+  const files = requestedFiles.filter(file => mayOpenFile(db, session, file) && existsOnDisk(file))
+  if (!files.length) return undefined
+  const fileIDs = files.map(({ ID }) => ID)
+  return storeArchive(db, session, fileIDs)
 }
 
 /** Each user can download two archives at a time; further requests wait. */
@@ -137,10 +134,11 @@ const safeFileName = (title: string) => title.replace(/[\\/:*?"<>|\p{Cc}]/gu, '_
 
 /** Returns a unique file name. Adds a number if the name is already taken. */
 function freeName(usedNames: Set<string>, title: string): string {
-  const wanted = safeFileName(title)
-  const [, name = '', extension = ''] = /^(.*?)(\.[^.]*)?$/s.exec(wanted) ?? []
-  let free = wanted
-  for (let number = 2; usedNames.has(free.toLowerCase()); number++) free = `${name} (${number})${extension}`
-  usedNames.add(free.toLowerCase())
-  return free
+  let fileName = safeFileName(title)
+  const [, name = '', extension = ''] = /^(.*?)(\.[^.]*)?$/s.exec(fileName) ?? []
+  for (let number = 2; usedNames.has(fileName.toLowerCase()); number++) {
+    fileName = `${name} (${number})${extension}`
+  }
+  usedNames.add(fileName.toLowerCase())
+  return fileName
 }

@@ -5,7 +5,7 @@ import type { Session } from '../../core/accounts/sessions.ts'
 import { sessionOf } from '../../core/org/access.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
-import type { Entry } from '../entry.ts'
+
 import { requestArchive } from './archives.ts'
 import { mayOpenPool } from './fileAccess.ts'
 import { readableTitle } from './receiveFiles.ts'
@@ -16,16 +16,21 @@ const sorts = ['ID', 'ID_desc', 'natural', 'natural_desc']
 export function attachmentEditRoutes(app: FastifyInstance) {
   const { db } = app
 
+  /** Whether the part of an entry is a comment of this user. The part of comment 12 is "comment/12". */
+  const isOwnComment = (part: string, userID: number) =>
+    !!db.get(
+      "SELECT 1 FROM comments WHERE ID = CAST(substr(?1, 9) AS INTEGER) AND 'comment/' || ID = ?1 AND createrID = ?2",
+      part,
+      userID,
+    )
+
+  /** Throws if the user may not change the files in a pool. */
   function requireEditor(session: Session, poolID: number | null) {
-    const entry = poolID && mayOpenPool(db, session, poolID)
-    const isOwnComment = (part: string) =>
-      !!db.get(
-        "SELECT 1 FROM comments WHERE ID = CAST(substr(?1, 9) AS INTEGER) AND 'comment/' || ID = ?1 AND createrID = ?2",
-        part,
-        session.userID,
-      )
-    const mayEdit = (entry: Entry, part: string) => entry.rights(session.userID).edit && !entry.isApprovedPart?.(part)
-    if (!entry || !(mayEdit(entry, entry.part) || isOwnComment(entry.part))) {
+    const { userID } = session
+    const entry = poolID ? mayOpenPool(db, session, poolID) : undefined
+    if (!entry) throw new HttpError(403, 'You are not allowed to do this.')
+    const mayEditEntry = entry.rights(userID).edit && !entry.isApprovedPart?.(entry.part)
+    if (!mayEditEntry && !isOwnComment(entry.part, userID)) {
       throw new HttpError(403, 'You are not allowed to do this.')
     }
   }

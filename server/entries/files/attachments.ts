@@ -40,11 +40,14 @@ export interface AttachmentRow {
 /** Path of the files below the server root. The app recognises files in texts by it. */
 export const fileFolder = 'uploads/f/'
 
-const metaOf = ({ role, file, mimeType, meta }: AttachmentRow): AttachmentMeta => ({
-  ...JSON.parse(meta),
-  ...(role === 'video' && file && { preview: fileFolder + previewName(file) }),
-  ...(role === 'video' && file && isPlayable(mimeType) && { mp4: fileFolder + file }),
-})
+/** Returns the properties of a file, such as its width and height. Videos also have the address of their preview. */
+function metaOf({ role, file, mimeType, meta }: AttachmentRow): AttachmentMeta {
+  const record: AttachmentMeta = JSON.parse(meta)
+  if (role !== 'video' || !file) return record
+  record.preview = fileFolder + previewName(file)
+  if (isPlayable(mimeType)) record.mp4 = fileFolder + file
+  return record
+}
 
 export function attachmentRecord(row: AttachmentRow): AttachmentRecord {
   const path = row.link ?? (row.file ? fileFolder + row.file : '')
@@ -192,18 +195,22 @@ export function syncFiles(
   from: EntryRef,
   targets: [...Pool, hasSameList?: boolean][],
 ) {
-  const [previousFiles, currentFiles] = [byName(before), byName(filesIn(db, from))]
-  const gone = new Map([...previousFiles].filter(([name]) => !currentFiles.has(name)))
-  const added = [...currentFiles].flatMap(([name, file]) => (previousFiles.has(name) ? [] : file))
-  if (!gone.size && !added.length) return
-  const isList = ({ role }: AttachmentRow) => role === 'checklist'
-  const lists = [...currentFiles.values()].filter(isList)
+  const previousFiles = byName(before)
+  const currentFiles = byName(filesIn(db, from))
+  const removedNames = new Set([...previousFiles.keys()].filter(name => !currentFiles.has(name)))
+  const addedFiles = [...currentFiles.values()].filter(file => !previousFiles.has(nameOf(file)))
+  if (!removedNames.size && !addedFiles.length) return
+
+  const isChecklist = ({ role }: AttachmentRow) => role === 'checklist'
+  const currentChecklists = [...currentFiles.values()].filter(isChecklist)
   for (const [target, part = '', hasSameList] of targets) {
-    const isRemoved = (file: AttachmentRow) => (isList(file) ? hasSameList : gone.has(nameOf(file)))
-    for (const file of filesIn(db, target, part))
-      if (isRemoved(file)) db.run('DELETE FROM attachments WHERE ID = ?', file.ID)
-    const copies = [...added.filter(file => !isList(file)), ...(hasSameList ? lists : [])]
-    if (copies.length) copyInto(db, poolFor(db, target, part), copies)
+    for (const file of filesIn(db, target, part)) {
+      const isRemoved = isChecklist(file) ? hasSameList : removedNames.has(nameOf(file))
+      if (isRemoved) db.run('DELETE FROM attachments WHERE ID = ?', file.ID)
+    }
+    const newFiles = addedFiles.filter(file => !isChecklist(file))
+    if (hasSameList) newFiles.push(...currentChecklists)
+    if (newFiles.length) copyInto(db, poolFor(db, target, part), newFiles)
   }
 }
 
@@ -212,13 +219,13 @@ const copiedColumns =
 
 /** Adds copies of these files to a pool, unless it has them already. On the disk they remain the same files. */
 export function copyInto(db: Database, poolID: number, files: AttachmentRow[]) {
-  const present = byName(db.all<AttachmentRow>('SELECT * FROM attachments WHERE poolID = ?', poolID))
-  const missing = files.filter(file => !present.has(nameOf(file)))
+  const existingNames = byName(db.all<AttachmentRow>('SELECT * FROM attachments WHERE poolID = ?', poolID))
+  const missingFiles = files.filter(file => !existingNames.has(nameOf(file)))
   // Copy the files in one statement, since an occurrence may get hundreds of files, and a series has many occurrences.
   db.run(
     `INSERT INTO attachments (poolID, ${copiedColumns})
      SELECT ?, ${copiedColumns} FROM attachments WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY ID`,
     poolID,
-    JSON.stringify(missing.map(({ ID }) => ID)),
+    JSON.stringify(missingFiles.map(({ ID }) => ID)),
   )
 }

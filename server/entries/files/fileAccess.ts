@@ -32,11 +32,14 @@ const poolRef = (db: Database, poolID: number) =>
 
 /** Returns the entry that a file pool belongs to, if the session's user may read the entry and open these files. */
 export function mayOpenPool(db: Database, session: Session, poolID: number): (Entry & { part: string }) | undefined {
+  const { userID } = session
   const pool = poolRef(db, poolID)
-  const entry = pool && findEntry(db, pool)
-  if (!entry?.mayRead(session.userID) || !visibleQuorls(db, session).open.includes(entry.quorlID)) return undefined
-  const { part } = pool!
-  return (entry.mayOpenFilesOf?.(session.userID, part) ?? true) ? { ...entry, part } : undefined
+  if (!pool) return undefined
+  const entry = findEntry(db, pool)
+  if (!entry?.mayRead(userID) || !visibleQuorls(db, session).open.includes(entry.quorlID)) return undefined
+  const { part } = pool
+  const mayOpenFiles = entry.mayOpenFilesOf?.(userID, part) ?? true
+  return mayOpenFiles ? { ...entry, part } : undefined
 }
 
 /** Whether the user may open a file: those who may read its entry can. Until the form is saved, only its author can. */
@@ -49,12 +52,17 @@ export const mayOpenFile = (db: Database, session: Session, { poolID, createrID 
  */
 export function requireFile(request: FastifyRequest, name: string, { h, i, SI = '' }: FileCredentials): AttachmentRow {
   const { db } = request.server
-  const session = (request.session ??= fileSession(db, SI, request.ip))
+  // Browsers open files without the session header. The file token in the URL replaces it.
+  request.session ??= fileSession(db, SI, request.ip)
+  const { session } = request
   const file = db.get<AttachmentRow>('SELECT * FROM attachments WHERE ID = ?', Number(i ?? 0))
-  // Also accept the name of a video's preview, which is derived from the name of the video.
-  const hasName = file?.file === name || (file?.role === 'video' && !!file.file && previewName(file.file) === name)
-  if (!session || !file || !hasName || file.hash !== h || !mayOpenFile(db, session, file)) {
-    throw new HttpError(404, 'This no longer exists.')
-  }
+  const isRequested = file && hasName(file, name) && file.hash === h
+  if (!session || !isRequested || !mayOpenFile(db, session, file)) throw new HttpError(404, 'This no longer exists.')
   return file
+}
+
+/** Whether this is the name of a file, or that of its preview if it is a video. */
+function hasName({ role, file }: AttachmentRow, name: string): boolean {
+  if (file === name) return true
+  return role === 'video' && file !== null && previewName(file) === name
 }

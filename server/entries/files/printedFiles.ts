@@ -26,30 +26,33 @@ const printablePicture = (path: string): Promise<PdfImage | undefined> =>
 export async function picturesIn(dataDir: string, html: string, files: AttachmentRecord[]) {
   const pictures: Record<string, PdfImage> = {}
   for (const { role, fileName } of files) {
-    const picture = role === 'image' && html.includes(fileName) && (await printablePicture(pathOf(dataDir, fileName)))
+    const isShown = role === 'image' && html.includes(fileName)
+    if (!isShown) continue
+    const picture = await printablePicture(pathOf(dataDir, fileName))
     if (picture) pictures[basename(fileName)] = picture
   }
   return { pictures, others: files.filter(({ fileName }) => !(basename(fileName) in pictures)) }
 }
 
+/** Width of the printed page without its margins, in points. */
+const contentWidth = 510
+
 /** Prints pictures in rows, and the names of all other files. */
-export async function printedFiles(dataDir: string, all: AttachmentRecord[], picturesPerRow = 2): Promise<Content[]> {
-  const files = all.filter(({ role }) => ['image', 'attachement', 'video'].includes(role))
-  const pictures = await Promise.all(
-    files.filter(({ role }) => role === 'image').map(file => printablePicture(pathOf(dataDir, file.fileName))),
-  )
-  const perRow = Math.min(6, Math.max(1, Math.round(picturesPerRow)))
-  const shown = pictures.filter(picture => picture !== undefined)
-  const rows = Array.from({ length: Math.ceil(shown.length / perRow) }, (_, at) =>
-    shown.slice(at * perRow, (at + 1) * perRow),
-  )
-  const names = files.flatMap(({ role, title }) => (role === 'image' ? [] : [title]))
-  return [
-    ...rows.map((row): Content => ({
-      columns: Array.from({ length: perRow }, (_, at) => (row[at] ? fitToWidth(row[at], 510 / perRow) : '')),
-      columnGap: 8,
-      margin: [0, 10, 0, 0],
-    })),
-    ...(names.length ? [{ ul: names, margin: [0, 10, 0, 0] } satisfies Content] : []),
-  ]
+export async function printedFiles(dataDir: string, files: AttachmentRecord[], picturesPerRow = 2): Promise<Content[]> {
+  const imageFiles = files.filter(({ role }) => role === 'image')
+  const otherFiles = files.filter(({ role }) => role === 'attachement' || role === 'video')
+  const results = await Promise.all(imageFiles.map(({ fileName }) => printablePicture(pathOf(dataDir, fileName))))
+  const pictures = results.filter(picture => picture !== undefined)
+
+  const columnCount = Math.min(6, Math.max(1, Math.round(picturesPerRow)))
+  const content: Content[] = []
+  for (let start = 0; start < pictures.length; start += columnCount) {
+    const row = pictures.slice(start, start + columnCount)
+    const columns: Content[] = row.map(picture => fitToWidth(picture, contentWidth / columnCount))
+    // Fill the last row, since the columns of a row share its whole width.
+    while (columns.length < columnCount) columns.push('')
+    content.push({ columns, columnGap: 8, margin: [0, 10, 0, 0] })
+  }
+  if (otherFiles.length) content.push({ ul: otherFiles.map(({ title }) => title), margin: [0, 10, 0, 0] })
+  return content
 }

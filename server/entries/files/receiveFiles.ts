@@ -33,10 +33,12 @@ export function findFile(request: FastifyRequest, ticket: string, index: number)
   return file
 }
 
+/** Returns the fields by which a new file belongs to a form. Throws if the form has too many files. */
 function newFileFields(request: FastifyRequest, ticket: string) {
   const form = requireFormSession(request, ticket)
-  if (isFull(request.server.db, form))
+  if (isFull(request.server.db, form)) {
     throw new HttpError(422, textsForRequest(request).t('There is no space for more files here.', 'attachments'))
+  }
   return { ticket: form.ticket, createrID: form.userID }
 }
 
@@ -55,7 +57,8 @@ export function addStoredFile(
   stored: StoredFile,
 ): AttachmentRow {
   const { db, settings } = request.server
-  if (unsavedBytes(db, sessionOf(request).userID) + stored.size > maxUnsavedFiles * settings.uploadLimit) {
+  const totalBytes = unsavedBytes(db, sessionOf(request).userID) + stored.size
+  if (totalBytes > maxUnsavedFiles * settings.uploadLimit) {
     const { t } = textsForRequest(request)
     throw new HttpError(
       422,
@@ -102,6 +105,7 @@ export async function receiveFile(
   }
 }
 
+/** Stores the uploaded file on the disk, and reads the other fields of the request into `incoming`. */
 async function readParts(request: FastifyRequest, incoming: IncomingFile): Promise<StoredFile> {
   const { dataDir } = request.server.settings
   const { fields } = incoming
@@ -110,7 +114,9 @@ async function readParts(request: FastifyRequest, incoming: IncomingFile): Promi
       // Browsers send quotation marks in file names as %22.
       incoming.title = part.filename.replaceAll('%22', '"')
       incoming.stored = await storeFile(dataDir, part.file, { title: part.filename, mimeType: part.mimetype })
-    } else fields[part.fieldname] = part.value
+    } else {
+      fields[part.fieldname] = part.value
+    }
   }
   if (!incoming.stored) throw new HttpError(400, 'No file has been uploaded')
   if (fields.frame) incoming.stored = await replacePreview(dataDir, incoming.stored, String(fields.frame))
@@ -118,10 +124,10 @@ async function readParts(request: FastifyRequest, incoming: IncomingFile): Promi
   return incoming.stored
 }
 
+/** Adds an uploaded file to a form. If this is a retry after a lost response, returns the file that was added before. */
 async function addOnce(request: FastifyRequest, { title, fields }: IncomingFile, stored: StoredFile) {
   const { db, settings } = request.server
   const ticket = String(fields.ticket)
-  // A retry after a lost response: the file is stored already.
   const existing = db.get<AttachmentRow>(
     'SELECT * FROM attachments WHERE ticket = ? AND content = ? AND title = ?',
     requireFormSession(request, ticket).ticket,
@@ -132,10 +138,11 @@ async function addOnce(request: FastifyRequest, { title, fields }: IncomingFile,
     await deleteStored(settings.dataDir, stored.file)
     // The user may have removed the file in between, so restore it.
     undoRemoval(db, existing.ticket!, existing)
+    return existing
   }
-  // The user cancelled the upload at the last moment.
-  else if (request.raw.destroyed && !request.raw.complete) throw new HttpError(400, 'canceled')
-  return existing ?? addStoredFile(request, ticket, title, stored)
+  const isCancelled = request.raw.destroyed && !request.raw.complete
+  if (isCancelled) throw new HttpError(400, 'canceled')
+  return addStoredFile(request, ticket, title, stored)
 }
 
 /** Stores the pictures of a pasted text: all of them or none. */
@@ -147,8 +154,9 @@ export async function receivePasted(
   requireFormSession(request, ticket)
   const pictures: { title: string; hash: number; stored: StoredFile }[] = []
   try {
-    for (const [at, { type, format, baseData, hash }] of baseMedia.entries()) {
-      const title = `${pastedCount + at + 1}.${format.replace(/\W.*/, '')}`
+    for (const [index, { type, format, baseData, hash }] of baseMedia.entries()) {
+      // For example "3.png" for the third pasted picture. The format can be "svg+xml".
+      const title = `${pastedCount + index + 1}.${format.replace(/\W.*/, '')}`
       const content = Readable.from([Buffer.from(baseData.replace(/"$/, ''), 'base64')])
       const stored = await storeFile(settings.dataDir, content, { title, mimeType: `${type}/${format}` })
       pictures.push({ title, hash, stored })

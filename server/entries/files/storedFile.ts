@@ -34,9 +34,10 @@ const pictureTypes = ['image/jpeg', 'image/png', 'image/gif', 'image/webp', 'ima
 const reservedBytes = 1_000_000_000
 
 export async function requireDiskSpace(folder: string) {
-  const { bavail, bsize } = await statfs(folder)
-  if (bavail * bsize < reservedBytes)
+  const { bavail: freeBlocks, bsize: blockSize } = await statfs(folder)
+  if (freeBlocks * blockSize < reservedBytes) {
     throw Object.assign(new Error('Too little room is left for files'), { code: 'ENOSPC' })
+  }
 }
 
 /**
@@ -67,12 +68,12 @@ export async function storeFile(
       createWriteStream(partFile, { flush: true }),
     )
     if (stream.truncated) throw new HttpError(413, 'This file is too large!')
-    const found = await findType(partFile, claimed)
-    const file = `${name}.${found.extension}`
-    const meta = found.role === 'video' ? await renderPreview(folder, name, partFile) : found.meta
+    const { mimeType, extension, role, meta: pictureMeta } = await detectType(partFile, claimed)
+    const file = `${name}.${extension}`
+    const meta = role === 'video' ? await renderPreview(folder, name, partFile) : pictureMeta
     await rename(partFile, join(folder, file))
     await syncToDisk(folder)
-    return { file, mimeType: found.mimeType, role: found.role, meta, content: hash.digest('base64url'), size }
+    return { file, mimeType, role, meta, content: hash.digest('base64url'), size }
   } catch (error) {
     await deleteStored(dataDir, name)
     throw error
@@ -82,29 +83,33 @@ export async function storeFile(
 /** Deletes a file from the disk, together with its preview. */
 export async function deleteStored(dataDir: string, file: string) {
   const [name, extension] = file.split('.')
-  for (const one of [extension, 'part', 'jpg']) await rm(join(filesDir(dataDir), `${name}.${one}`), { force: true })
+  // An unfinished upload ends in ".part", and the preview of a video in ".jpg".
+  for (const ending of [extension, 'part', 'jpg']) {
+    await rm(join(filesDir(dataDir), `${name}.${ending}`), { force: true })
+  }
 }
 
 const claimsPicture = ({ title, mimeType }: { title: string; mimeType: string }) =>
   mimeType.startsWith('image/') || /\.(jpe?g|png|gif|webp|avif|heic|heif|bmp|tiff?|svg)$/i.test(title)
 
-async function findType(path: string, claimed: { title: string; mimeType: string }) {
-  const type = (await fileTypeFromFile(path)) ?? (await textType(path))
-  if (pictureTypes.includes(type.mime)) {
+/** The type of a file. `meta` is the size of a picture. */
+interface DetectedType extends Pick<StoredFile, 'mimeType' | 'role' | 'meta'> {
+  extension: string
+}
+
+/** Detects the type of a file by its content. Throws if it is a damaged picture, or `claimed` to be one. */
+async function detectType(path: string, claimed: { title: string; mimeType: string }): Promise<DetectedType> {
+  const { mime: mimeType, ext: extension } = (await fileTypeFromFile(path)) ?? (await textType(path))
+  if (pictureTypes.includes(mimeType)) {
     const meta = await pictureSize(path).catch(error => {
       throw error instanceof HttpError ? error : new HttpError(422, 'This picture is damaged')
     })
-    return { mimeType: type.mime, extension: type.ext, role: 'image' as const, meta }
+    return { mimeType, extension, role: 'image', meta }
   }
-  if (claimsPicture(claimed) && !type.mime.startsWith('image/')) throw new HttpError(422, 'This file is not a picture')
-  const isVideo = type.mime.startsWith('video/')
-  // The app finds the preview of a video, and the video of a preview, by these endings.
-  return {
-    mimeType: type.mime,
-    extension: isVideo ? 'mp4' : type.ext,
-    role: isVideo ? ('video' as const) : ('attachement' as const),
-    meta: {},
-  }
+  if (claimsPicture(claimed) && !mimeType.startsWith('image/')) throw new HttpError(422, 'This file is not a picture')
+  // The app finds the preview of a video, and the video of a preview, by the endings ".jpg" and ".mp4".
+  if (mimeType.startsWith('video/')) return { mimeType, extension: 'mp4', role: 'video', meta: {} }
+  return { mimeType, extension, role: 'attachement', meta: {} }
 }
 
 /**

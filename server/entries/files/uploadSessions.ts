@@ -115,20 +115,23 @@ export const unsavedBytes = (db: Database, userID: number): number =>
  */
 export function removeFromForm(db: Database, session: UploadSession, IDs: number[]) {
   const { ticket, userID, poolID } = session
-  const list = JSON.stringify(IDs)
-  const files = db.all<AttachmentRow>('SELECT * FROM attachments WHERE ID IN (SELECT value FROM json_each(?))', list)
-  const mayTakeFrom = (pool: number | null) => pool === poolID || entryOf(db, pool)?.rights(userID).edit
-  const pools = new Set([...new Set(files.map(file => file.poolID))].filter(mayTakeFrom))
-  const names = files.filter(file => file.ticket === ticket || pools.has(file.poolID)).map(nameOf)
+  const fileIDs = JSON.stringify(IDs)
+  const files = db.all<AttachmentRow>('SELECT * FROM attachments WHERE ID IN (SELECT value FROM json_each(?))', fileIDs)
+  // Only remove files that the form started with or has added, and those of entries that the user may edit.
+  const mayRemoveFrom = (filePoolID: number | null) =>
+    filePoolID === poolID || entryOf(db, filePoolID)?.rights(userID).edit
+  const poolIDs = new Set(files.map(file => file.poolID))
+  const editablePoolIDs = new Set([...poolIDs].filter(mayRemoveFrom))
+  const removableFiles = files.filter(file => file.ticket === ticket || editablePoolIDs.has(file.poolID))
   db.run(
     'DELETE FROM attachments WHERE ticket = ? AND poolID IS NULL AND ID IN (SELECT value FROM json_each(?))',
     ticket,
-    list,
+    fileIDs,
   )
   db.run(
     'INSERT OR IGNORE INTO uploadRemovals (ticket, name) SELECT ?, value FROM json_each(?)',
     ticket,
-    JSON.stringify(names),
+    JSON.stringify(removableFiles.map(nameOf)),
   )
 }
 
@@ -137,10 +140,13 @@ export function removeFromForm(db: Database, session: UploadSession, IDs: number
  * colleague's copy of the same file.
  */
 export function filesNotShown(db: Database, session: UploadSession, shownIDs: number[]): number[] {
-  const list = JSON.stringify(shownIDs)
-  const shownFiles = byName(db.all('SELECT * FROM attachments WHERE ID IN (SELECT value FROM json_each(?))', list))
-  const added = sessionFiles(db, session).filter(({ ticket }) => ticket === session.ticket)
-  return added.flatMap(file => (shownFiles.has(nameOf(file)) ? [] : file.ID))
+  const shownFiles = db.all<AttachmentRow>(
+    'SELECT * FROM attachments WHERE ID IN (SELECT value FROM json_each(?))',
+    JSON.stringify(shownIDs),
+  )
+  const shownNames = byName(shownFiles)
+  const addedFiles = sessionFiles(db, session).filter(({ ticket }) => ticket === session.ticket)
+  return addedFiles.filter(file => !shownNames.has(nameOf(file))).map(({ ID }) => ID)
 }
 
 /**
@@ -149,18 +155,14 @@ export function filesNotShown(db: Database, session: UploadSession, shownIDs: nu
  * draft.
  */
 export function copyIntoForm(db: Database, session: UploadSession, poolID: number, IDs?: number[]): AttachmentRow[] {
-  const present = byName(sessionFiles(db, session))
-  return db
-    .all<AttachmentRow>(
-      `SELECT * FROM attachments WHERE poolID = ?1 AND iif(?2 IS NULL, role != 'checklist' AND role NOT LIKE '%/%',
-         ID IN (SELECT value FROM json_each(?2))) ORDER BY ID`,
-      poolID,
-      IDs ? JSON.stringify(IDs) : null,
-    )
-    .map(
-      file =>
-        present.get(nameOf(file)) ??
-        // Until the form is saved, the copies belong to its user.
-        addFile(db, { ...file, poolID: null, ticket: session.ticket, createrID: session.userID, size: 0 }),
-    )
+  const existingFiles = byName(sessionFiles(db, session))
+  const files = db.all<AttachmentRow>(
+    `SELECT * FROM attachments WHERE poolID = ?1 AND iif(?2 IS NULL, role != 'checklist' AND role NOT LIKE '%/%',
+       ID IN (SELECT value FROM json_each(?2))) ORDER BY ID`,
+    poolID,
+    IDs ? JSON.stringify(IDs) : null,
+  )
+  // Until the form is saved, the copies belong to its user.
+  const copyFields = { poolID: null, ticket: session.ticket, createrID: session.userID, size: 0 }
+  return files.map(file => existingFiles.get(nameOf(file)) ?? addFile(db, { ...file, ...copyFields }))
 }

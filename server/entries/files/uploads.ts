@@ -198,11 +198,12 @@ export function uploadRoutes(
       },
     },
     (request): Answer => {
-      const { ticket, index, indexes = [], shown } = request.body
+      const { ticket, index, indexes = [], shown: shownIDs } = request.body
+      const removedIDs = index === undefined ? indexes : [index, ...indexes]
       db.transaction(() => {
         const session = requireFormSession(request, ticket)
-        const unseen = shown ? filesNotShown(db, session, shown) : []
-        removeFromForm(db, session, [...(index === undefined ? [] : [index]), ...indexes, ...unseen])
+        const hiddenIDs = shownIDs ? filesNotShown(db, session, shownIDs) : []
+        removeFromForm(db, session, [...removedIDs, ...hiddenIDs])
       })
       return { success: true }
     },

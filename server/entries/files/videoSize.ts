@@ -13,16 +13,23 @@ const maxBoxes = 1000
  * content.
  */
 async function findBoxes(file: FileHandle, name: string, { start, end }: Box): Promise<Box[]> {
-  const found: Box[] = []
-  for (let at = start, count = 0; at + 8 <= end && count < maxBoxes; count++) {
-    const { buffer } = await file.read(Buffer.alloc(16), 0, 16, at)
-    const short = buffer.readUInt32BE(0)
-    const size = short === 1 ? Number(buffer.readBigUInt64BE(8)) : short || end - at
-    if (size < 8) break
-    if (buffer.toString('latin1', 4, 8) === name) found.push({ start: at + (short === 1 ? 16 : 8), end: at + size })
-    at += size
+  const boxes: Box[] = []
+  let position = start
+  for (let count = 0; position + 8 <= end && count < maxBoxes; count++) {
+    const { buffer: header } = await file.read(Buffer.alloc(16), 0, 16, position)
+    const shortSize = header.readUInt32BE(0)
+    // 1 means that a 64-bit size follows the name, and 0 that the box extends to the end.
+    const hasLongSize = shortSize === 1
+    const size = hasLongSize ? Number(header.readBigUInt64BE(8)) : shortSize || end - position
+    const isDamaged = size < 8
+    if (isDamaged) break
+    if (header.toString('latin1', 4, 8) === name) {
+      const headerSize = hasLongSize ? 16 : 8
+      boxes.push({ start: position + headerSize, end: position + size })
+    }
+    position += size
   }
-  return found
+  return boxes
 }
 
 /** Returns the width and height at which a video is shown. Phones store upright videos sideways, with a rotation. */

@@ -16,9 +16,10 @@ export function deleteOldNotifications(db: Database, last: number): number {
   )!
   if (!ID) return last
   const { changes } = db.run('DELETE FROM notifications WHERE ID > ? AND ID <= ? AND isOpen = 0', last, ID)
-  if (changes)
-    db.run(`DELETE FROM goneEntries
-            WHERE ID NOT IN (SELECT entryID FROM notifications WHERE kind = 'gone')`)
+  // The tombstone of an entry is only needed as long as there is a notification about it.
+  if (changes) {
+    db.run("DELETE FROM goneEntries WHERE ID NOT IN (SELECT entryID FROM notifications WHERE kind = 'gone')")
+  }
   return ID
 }
 

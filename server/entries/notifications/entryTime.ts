@@ -17,15 +17,21 @@ export function timeText(
 ): string {
   if (!when) return ''
   const { time, isAllDay } = when
-  const [readerTimezone, entryTimezone] = [homequorlID, quorlID].map(ID => timezoneOfQuorl(db, ID)) as [string, string]
-  const isOther = localTime(time, readerTimezone).seconds !== localTime(time, entryTimezone).seconds
-  return formatOf(locale, {
-    weekday: 'short',
-    day: 'numeric',
-    month: 'long',
-    ...(!isAllDay && { hour: '2-digit', minute: '2-digit', ...(isOther && { timeZoneName: 'short' }) }),
-    timeZone: isAllDay ? 'UTC' : readerTimezone,
-  }).format(time * 1000)
+  const dateOptions = { weekday: 'short', day: 'numeric', month: 'long' } as const
+  // An all-day date is the same in every time zone.
+  if (isAllDay) return formatOf(locale, { ...dateOptions, timeZone: 'UTC' }).format(time * 1000)
+
+  const readerTimezone = timezoneOfQuorl(db, homequorlID)
+  const entryTimezone = timezoneOfQuorl(db, quorlID)
+  const hasSameTime = localTime(time, readerTimezone).seconds === localTime(time, entryTimezone).seconds
+  const format = formatOf(locale, {
+    ...dateOptions,
+    hour: '2-digit',
+    minute: '2-digit',
+    timeZoneName: hasSameTime ? undefined : 'short',
+    timeZone: readerTimezone,
+  })
+  return format.format(time * 1000)
 }
 
 const formats = new Map<string, Intl.DateTimeFormat>()

@@ -35,8 +35,10 @@ const pageSize = 60
  */
 const pollTimes = new WeakMap<Database, Map<number, number>>()
 
-export const usersActiveSince = (db: Database, time: number): number[] =>
-  [...(pollTimes.get(db) ?? [])].flatMap(([userID, last]) => (last > time ? userID : []))
+export function usersActiveSince(db: Database, time: number): number[] {
+  const lastPolls = [...(pollTimes.get(db) ?? [])]
+  return lastPolls.filter(([, pollTime]) => pollTime > time).map(([userID]) => userID)
+}
 
 export function notificationRoutes(app: FastifyInstance) {
   const { db } = app
@@ -52,13 +54,15 @@ export function notificationRoutes(app: FastifyInstance) {
       const { userID } = session
       lastPolls.set(userID, unixNow())
       db.tryToWrite(() => createDueReminders(db, userID))
-      const lastNotificationID =
-        db.get<{ lastChange: number }>('SELECT lastChange FROM notificationChanges WHERE userID = ?', userID)
-          ?.lastChange ?? 0
-      const { lastNotificationID: clientChange } = request.body
-      if (clientChange !== undefined && Number(clientChange) === lastNotificationID) return { success: true }
+      // This number, which the app calls `lastNotificationID`, increases with each change of the user's notifications.
+      const row = db.get<{ lastChange: number }>('SELECT lastChange FROM notificationChanges WHERE userID = ?', userID)
+      const lastChange = row?.lastChange ?? 0
+      const { lastNotificationID: knownChange } = request.body
+      const isUpToDate = knownChange !== undefined && Number(knownChange) === lastChange
+      if (isUpToDate) return { success: true }
       const { found, quorlIDs } = unreadNotifications(db, session)
-      return { success: true, notifications: notificationRecords(db, session, found, quorlIDs), lastNotificationID }
+      const notifications = notificationRecords(db, session, found, quorlIDs)
+      return { success: true, notifications, lastNotificationID: lastChange }
     },
   )
 
@@ -69,11 +73,12 @@ export function notificationRoutes(app: FastifyInstance) {
       const session = sessionOf(request)
       const { first, quorlID } = request.body
       const { find, quorlIDs } = entryReader(db, session)
-      const findHere = (entryRef: EntryRef) => {
+      const findRequested = (entryRef: EntryRef) => {
         const entry = find(entryRef)
-        return !quorlID || entry?.quorlID === Number(quorlID) ? entry : undefined
+        const isRequested = !quorlID || entry?.quorlID === Number(quorlID)
+        return isRequested ? entry : undefined
       }
-      const { found, next, showMore } = readablePage(findHere, { first, size: pageSize }, before =>
+      const { found, next, showMore } = readablePage(findRequested, { first, size: pageSize }, before =>
         db.all<NotificationRow>(
           `SELECT ${notificationColumns} FROM notifications WHERE userID = ? AND ID < ? ORDER BY ID DESC LIMIT ?`,
           session.userID,

@@ -242,18 +242,15 @@ export function updateNotificationTexts(
   text?: string,
 ) {
   const keys = [kind, ID, dayID, commentID]
-  const change = (table: string) =>
-    text === undefined
-      ? db.all<{ userID: number }>(`DELETE FROM ${table} ${whereAboutSql} RETURNING userID`, ...keys)
-      : db.all<{ userID: number }>(
-          `UPDATE ${table} SET text = ? ${whereAboutSql} AND text != ? RETURNING userID`,
-          text,
-          ...keys,
-          text,
-        )
-  change('activities')
-  const affected = change('notifications')
-  invalidateNotifications(db, JSON.stringify(affected.map(({ userID }) => userID)))
+  /** Returns the users of the changed rows. */
+  const updateTable = (table: string): { userID: number }[] => {
+    if (text === undefined) return db.all(`DELETE FROM ${table} ${whereAboutSql} RETURNING userID`, ...keys)
+    const updateSql = `UPDATE ${table} SET text = ? ${whereAboutSql} AND text != ? RETURNING userID`
+    return db.all(updateSql, text, ...keys, text)
+  }
+  updateTable('activities')
+  const changedNotifications = updateTable('notifications')
+  invalidateNotifications(db, JSON.stringify(changedNotifications.map(({ userID }) => userID)))
 }
 
 /** Makes the devices of these users reload their notifications. `people` is a JSON array of user IDs. */

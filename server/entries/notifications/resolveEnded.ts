@@ -8,11 +8,12 @@ export function resolveEnded(db: Database) {
   const now = unixNow()
   // Begin a minute before the last run, which may have missed entries that ended in the same second.
   const since = db.get<{ time: number }>('SELECT time FROM noticesEndedUntil')!.time - secondsPerMinute
-  const ended = entryKinds().flatMap(kind =>
-    (kind.ended?.(db, since, now) ?? []).map(one => ({ ...one, kind: kind.name })),
-  )
+  const endedEntries = entryKinds().flatMap(kind => {
+    const entries = kind.ended?.(db, since, now) ?? []
+    return entries.map(entry => ({ ...entry, kind: kind.name }))
+  })
   db.transaction(() => {
-    for (const { actions, next, ...entryRef } of ended) {
+    for (const { actions, next, ...entryRef } of endedEntries) {
       // Keep the notification for the next occurrence, since recipients who were absent on the first day may not have
       // read it yet.
       if (next) moveNotificationsToOccurrence(db, entryRef, next)

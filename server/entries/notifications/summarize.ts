@@ -37,22 +37,33 @@ export interface SummaryContext extends Pick<Entry, 'when' | 'where' | 'goesOn'>
   nameOf(createrID: number): string
 }
 
-const groupByAction = <One extends ReadableNotification>(notices: One[]) => [
-  ...Map.groupBy(notices, ({ action }) => action).values(),
+const groupByAction = <Row extends ReadableNotification>(notifications: Row[]) => [
+  ...Map.groupBy(notifications, ({ action }) => action).values(),
 ]
 
 /** Returns the notifications for each sentence of the headline, newest first. */
-function headlineGroups<One extends ReadableNotification>(notices: One[]): One[][] {
-  const activities = notices.filter(({ action }) => !isDeadline(action))
+function headlineGroups<Row extends ReadableNotification>(notifications: Row[]): Row[][] {
+  const activities = notifications.filter(({ action }) => !isDeadline(action))
+  const latestDeadline = notifications.find(({ action }) => isDeadline(action))
+  const groups = activityGroups(activities)
+  if (latestDeadline) groups.push([latestDeadline])
+  return groups
+}
+
+/** Returns the groups for what users have done: either the unread requests, or the unread problems and the latest. */
+function activityGroups<Row extends ReadableNotification>(activities: Row[]): Row[][] {
   const unread = activities.filter(({ isOpen }) => isOpen)
   const requests = unread.filter(({ isAsked }) => isAsked)
+  if (requests.length) return groupByAction(requests)
+
   const problems = unread.filter(({ action }) => definitionOf(action).priority === 'problem')
-  const runLength = activities.findIndex(({ action }) => action !== activities[0]!.action)
-  const latest = problems.includes(activities[0]!) ? [] : activities.slice(0, runLength < 0 ? undefined : runLength)
-  const deadline = notices.filter(({ action }) => isDeadline(action)).slice(0, 1)
-  return [...(requests.length ? groupByAction(requests) : [...groupByAction(problems), latest]), deadline].filter(
-    group => group.length,
-  )
+  const groups = groupByAction(problems)
+  const [latest] = activities
+  if (!latest || problems.includes(latest)) return groups
+  // If several users have just done the same, the sentence names all of them.
+  const firstOther = activities.findIndex(({ action }) => action !== latest.action)
+  groups.push(firstOther < 0 ? activities : activities.slice(0, firstOther))
+  return groups
 }
 
 /**
@@ -73,25 +84,41 @@ const joinSentences = (sentences: string[]) =>
   sentences.filter(Boolean).reduce((text, next) => `${text}${/[.…;?？]$/.test(text) ? '' : '.'} ${next}`)
 
 function headlineOf(groups: ReadableNotification[][], context: SummaryContext, isRead: boolean): string {
-  const { texts, goesOn, nameOf } = context
+  const { texts, nameOf } = context
   const actions = groups.map(([newest]) => newest!.action)
-  const isOfLater = !actions.some(isDeadline) && actions.some(action => definitionOf(action).scope === 'later')
-  // Mention later dates only if the series hasn't ended since the notification was sent.
-  const isOfAllLater = context.time && isOfLater && goesOn?.() !== false
-  const time = isOfAllLater ? texts.t('%time and all later dates', 'activity', { '%time': context.time }) : context.time
-  const sentences = groups.flatMap(notices => {
-    const { action, isAsked, isOpen } = notices[0]!
-    const names = joinNames([...new Set(notices.map(({ createrID }) => nameOf(createrID)))])
-    const sentence = headlineSentence(currentAction(action, context, isRead), texts, names, time)
+  const time = timeFor(actions, context)
+  /** Without duplicates. */
+  const sentences = new Set<string>()
+  for (const notifications of groups) {
+    const { action, isAsked, isOpen } = notifications[0]!
     // If the user still has to confirm the result, the task isn't done yet: say this first.
-    return isCompletion(action) && isAsked && isOpen ? [texts.t('inEvaluationTaskState', 'tasks'), sentence] : sentence
-  })
+    const hasToConfirm = isCompletion(action) && isAsked && isOpen
+    if (hasToConfirm) sentences.add(texts.t('inEvaluationTaskState', 'tasks'))
+    const names = new Set(notifications.map(({ createrID }) => nameOf(createrID)))
+    sentences.add(headlineSentence(currentAction(action, context, isRead), texts, joinNames([...names]), time))
+  }
+  return joinSentences([...sentences, suffixFor(actions, context, time, isRead)])
+}
+
+/** Returns the time of the entry, and mentions later dates if one of the actions concerns them. */
+function timeFor(actions: ActionType[], { time, texts, goesOn }: SummaryContext): string {
+  if (!time) return ''
+  const concernsLater = !actions.some(isDeadline) && actions.some(action => definitionOf(action).scope === 'later')
+  if (!concernsLater) return time
+  const hasEndedSince = goesOn?.() === false
+  return hasEndedSince ? time : texts.t('%time and all later dates', 'activity', { '%time': time })
+}
+
+/** Returns place and time for the end of the headline, or what is needed of them: `Suffix` explains the variants. */
+function suffixFor(actions: ActionType[], context: SummaryContext, time: string, isRead: boolean): string {
   const suffixes = actions.map(action => definitionOf(action).suffix)
-  const containsTime = !isRead && suffixes.includes('newTime')
-  const showsTime =
-    !containsTime && suffixes.some(one => one === 'placeAndTime' || one === (isRead ? 'newTime' : 'timeUntilRead'))
-  const hasNoSuffix = suffixes.every(one => one === 'nothing')
-  return joinSentences([...new Set(sentences), hasNoSuffix ? '' : placeAndTime(context, showsTime ? time : '')])
+  if (suffixes.every(suffix => suffix === 'nothing')) return ''
+  const isTimeInSentence = !isRead && suffixes.includes('newTime')
+  if (isTimeInSentence) return placeAndTime(context, '')
+  const needsTime = suffixes.some(
+    suffix => suffix === 'placeAndTime' || (isRead ? suffix === 'newTime' : suffix === 'timeUntilRead'),
+  )
+  return placeAndTime(context, needsTime ? time : '')
 }
 
 /**
@@ -101,24 +128,27 @@ function headlineOf(groups: ReadableNotification[][], context: SummaryContext, i
 const isPersonal = ({ action }: ReadableNotification) => definitionOf(action).text === 'comment' || isCompletion(action)
 
 /**
- * Whether a notification adds a new text. Each edit repeats the beginning of the entry, and each reminder its subject.
+ * Whether one of the other notifications has the same text. Each edit repeats the beginning of the entry, and each
+ * reminder its subject.
  */
-const isUnique = (notice: ReadableNotification, at: number, notices: ReadableNotification[]) =>
-  at ===
-  notices.findIndex(one => one.text === notice.text && (one.createrID === notice.createrID || !isPersonal(notice)))
+const isRepeatedIn = (others: ReadableNotification[], notification: ReadableNotification) =>
+  others.some(
+    ({ text, createrID }) =>
+      text === notification.text && (createrID === notification.createrID || !isPersonal(notification)),
+  )
 
 /** Summarizes all notifications on one entry, which come newest first. */
-export function summarize<One extends ReadableNotification>(notices: One[], context: SummaryContext) {
-  const groups = headlineGroups(notices)
-  const isRead = notices.every(({ isOpen }) => !isOpen)
+export function summarize<Row extends ReadableNotification>(notifications: Row[], context: SummaryContext) {
+  const groups = headlineGroups(notifications)
+  const isRead = notifications.every(({ isOpen }) => !isOpen)
+  // The notifications in the headline come first.
+  const withText = [...new Set([...groups.flat(), ...notifications])].filter(({ text }) => text)
+  const withNewText = withText.filter((notification, index) => !isRepeatedIn(withText.slice(0, index), notification))
   return {
     /** The first notification in the headline. */
     first: groups[0]![0]!,
     headline: headlineOf(groups, context, isRead),
     /** The texts to show below the headline. */
-    details: [...new Set([...groups.flat(), ...notices])]
-      .filter(({ text }) => text)
-      .filter(isUnique)
-      .map(notice => ({ notice, text: notificationBody(notice, context.texts) })),
+    details: withNewText.map(notice => ({ notice, text: notificationBody(notice, context.texts) })),
   }
 }

@@ -35,7 +35,7 @@ export const tombstoneKind: EntryKind = {
       itemType: 'quorl',
       notificationType: itemType,
       info: { deactivateOnClick: true },
-      ...(time && { when: { time, isAllDay: !!isAllDay } }),
+      when: time ? { time, isAllDay: !!isAllDay } : undefined,
       mayRead: userID =>
         !!db.get('SELECT 1 FROM notifications WHERE kind = ? AND entryID = ? AND userID = ?', kind, ID, userID),
       rights: () => ({ comment: false, edit: false, close: false }),
@@ -83,7 +83,8 @@ export function notifyRemoved(
   known?: Pick<Entry, 'title' | 'when'>,
 ) {
   const recipients = people.filter(ID => ID !== userID)
-  if (recipients.length) notifyAllRemoved(db, entryRef, action, userID, informedUsers(db, entryRef, recipients), known)
+  if (!recipients.length) return
+  notifyAllRemoved(db, entryRef, action, userID, informedUsers(db, entryRef, recipients), known)
 }
 
 /** Like `notifyRemoved()`, for users who all know of the entry, since it is in their calendars. */
@@ -96,11 +97,18 @@ export function notifyAllRemoved(
   known?: Pick<Entry, 'title' | 'when'>,
 ) {
   const recipients = people.filter(ID => ID !== userID)
-  const entry = recipients.length ? findEntry(db, entryRef) : undefined
+  if (!recipients.length) return
+  const entry = findEntry(db, entryRef)
   if (!entry) return
   const { quorlID, itemType, notificationType = itemType } = entry
   const { title, when } = known ?? entry
-  const row = { quorlID, itemType: notificationType, title, time: when?.time ?? null, isAllDay: when?.isAllDay ? 1 : 0 }
-  const ID = db.insert('goneEntries', row)
+  const ID = db.insert('goneEntries', {
+    quorlID,
+    itemType: notificationType,
+    title,
+    time: when?.time ?? null,
+    isAllDay: when?.isAllDay ? 1 : 0,
+  })
+  // The notification refers to the tombstone, since the entry itself is about to be deleted.
   requestAction(db, { entry: { kind, ID, dayID: 0, quorlID }, action, userID }, recipients)
 }

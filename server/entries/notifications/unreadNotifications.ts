@@ -1,9 +1,10 @@
 /** Reads a user's unread notifications, and turns them into the records that the app, emails and push messages show. */
-import type { NotificationRecord } from '../../../api/entries/notifications.ts'
+import type { ItemInfo, NotificationRecord } from '../../../api/entries/notifications.ts'
+import type { UserEntry } from '../../../api/org/directory.ts'
 import type { Session } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
 import { escapeHtml } from '../../core/requests/pages.ts'
-import { textsFor } from '../../core/texts.ts'
+import { textsFor, type Texts } from '../../core/texts.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { itemOf, type Entry, type EntryRef } from '../entry.ts'
 import { entryReader } from '../requireEntry.ts'
@@ -35,43 +36,66 @@ export function notificationRecords(
   quorlIDs: number[],
 ): NotificationRecord[] {
   const people = peopleByID(db, new Set(readable.map(({ row }) => row.createrID)), quorlIDs)
-  const texts = textsFor(db, session.userID)
-  const now = unixNow()
-
-  return [...Map.groupBy(readable, ({ entry }) => entry)].map(([entry, group]) => {
-    const guest = entry.guest?.()
-    const personOf = (userID: number) => (userID === guest?.userID ? guest : people.get(userID))
-    const mayRead = ({ action, createrID }: NotificationRow) =>
-      entry.mayReadText?.(session.userID, action, createrID) ?? true
-    const rows = group.map(({ row }) => (row.text && !mayRead(row) ? { ...row, text: '' } : row))
-    const { first, headline, details } = summarize(rows, {
-      when: entry.when,
-      where: entry.where,
-      goesOn: entry.goesOn,
-      now,
-      time: timeText(db, texts, entry, session),
-      texts,
-      nameOf: userID => personOf(userID)?.name ?? '',
-    })
-    return {
-      ...itemOf(entry),
-      itemTitle: entry.title,
-      quorlID: entry.quorlID,
-      notificationIDs: rows.map(row => row.ID),
-      timestamp: rows[0]!.timestamp,
-      userID: first.createrID,
-      userPic: personOf(first.createrID)?.image ?? undefined,
-      headline,
-      texts: [],
-      actionTypes: [...new Set(rows.map(row => row.action))],
-      actions: details.map(({ notice: { createrID }, text }) => ({
-        userID: createrID,
-        text: escapeHtml(text),
-        ...(createrID === guest?.userID && { rep: { guestName: guest.name, guestPic: guest.image } }),
-      })),
-      info: linkInfo(db, entry, first),
-    }
+  const reader: Reader = { session, people, texts: textsFor(db, session.userID), now: unixNow() }
+  const rowsByEntry = Map.groupBy(readable, ({ entry }) => entry)
+  return [...rowsByEntry].map(([entry, group]) => {
+    const rows = group.map(({ row }) => withReadableText(row, entry, session.userID))
+    return notificationRecord(db, entry, rows, reader)
   })
+}
+
+/** The user who reads the notifications, with what they may see of other users. */
+interface Reader {
+  session: Session
+  people: Map<number, UserEntry>
+  texts: Texts
+  now: number
+}
+
+/** Returns a notification without its text if the user may not read that. */
+function withReadableText(row: NotificationRow, entry: Entry, readerID: number): NotificationRow {
+  if (!row.text) return row
+  const mayRead = entry.mayReadText?.(readerID, row.action, row.createrID) ?? true
+  return mayRead ? row : { ...row, text: '' }
+}
+
+/** Combines all notifications on an entry into one record. */
+function notificationRecord(
+  db: Database,
+  entry: Entry,
+  rows: NotificationRow[],
+  { session, people, texts, now }: Reader,
+): NotificationRecord {
+  const guest = entry.guest?.()
+  const personOf = (userID: number) => (userID === guest?.userID ? guest : people.get(userID))
+  const { first, headline, details } = summarize(rows, {
+    when: entry.when,
+    where: entry.where,
+    goesOn: entry.goesOn,
+    now,
+    time: timeText(db, texts, entry, session),
+    texts,
+    nameOf: userID => personOf(userID)?.name ?? '',
+  })
+  const guestInfo = guest && { guestName: guest.name, guestPic: guest.image }
+  return {
+    ...itemOf(entry),
+    itemTitle: entry.title,
+    quorlID: entry.quorlID,
+    notificationIDs: rows.map(row => row.ID),
+    timestamp: rows[0]!.timestamp,
+    userID: first.createrID,
+    userPic: personOf(first.createrID)?.image ?? undefined,
+    headline,
+    texts: [],
+    actionTypes: [...new Set(rows.map(row => row.action))],
+    actions: details.map(({ notice, text }) => ({
+      userID: notice.createrID,
+      text: escapeHtml(text),
+      rep: notice.createrID === guest?.userID ? guestInfo : undefined,
+    })),
+    info: linkInfo(db, entry, first),
+  }
 }
 
 const isInChat = (db: Database, commentID: number | null) =>
@@ -85,13 +109,12 @@ export function linkInfo(
   db: Database,
   entry: Entry,
   { action, commentID }: Pick<NotificationRow, 'action' | 'commentID'>,
-) {
+): ItemInfo {
   if (entry.guest?.() && isInChat(db, commentID)) return { guestComm: 1 }
-  return {
-    ...entry.info,
-    ...(commentID && { scrollTo: `#comment_${commentID}` }),
-    ...(action === 'reminder' && { deactivateOnClick: true }),
-  }
+  const info: ItemInfo = { ...entry.info }
+  if (commentID) info.scrollTo = `#comment_${commentID}`
+  if (action === 'reminder') info.deactivateOnClick = true
+  return info
 }
 
 export const notificationColumns =
@@ -112,10 +135,12 @@ export function unreadNotifications(db: Database, session: Session) {
     10 * maxEntries,
   )
   const found: { row: NotificationRow; entry: Entry }[] = []
-  let count = 0
+  let entryCount = 0
   for (const { kind, entryID, dayID } of entries) {
+    if (entryCount === maxEntries) break
     const entry = find({ kind, ID: entryID, dayID })
     if (!entry) continue
+    entryCount++
     const rows = db.all<NotificationRow>(
       `SELECT ${notificationColumns} FROM notifications INDEXED BY openNotifications
        WHERE userID = ? AND isOpen = 1 AND kind = ? AND entryID = ? AND dayID = ?
@@ -127,10 +152,10 @@ export function unreadNotifications(db: Database, session: Session) {
       JSON.stringify(problemTypes),
       maxRowsPerEntry,
     )
-    found.push(...rows.sort((a, b) => b.ID - a.ID).map(row => ({ row, entry })))
-    if (++count === maxEntries) break
+    found.push(...rows.map(row => ({ row, entry })))
   }
-  return { found: found.sort((a, b) => b.row.ID - a.row.ID), quorlIDs }
+  found.sort((a, b) => b.row.ID - a.row.ID)
+  return { found, quorlIDs }
 }
 
 export interface NotificationRange {
@@ -185,12 +210,11 @@ export function findNotification(db: Database, session: Session, ID: number) {
   )
   if (!row) return undefined
   const { find, quorlIDs } = entryReader(db, session)
-  const entry = find(entryRefOf(row))
-  const [record] = entry ? notificationRecords(db, session, [{ row, entry }], quorlIDs) : []
-  const isReadable = Boolean(record?.actions.length)
-  return {
-    entryRef: entryRefOf(row),
-    text: isReadable ? notificationBody(row, textsFor(db, session.userID)) : '',
-    record,
-  }
+  const entryRef = entryRefOf(row)
+  const entry = find(entryRef)
+  if (!entry) return { entryRef, text: '', record: undefined }
+  const [record] = notificationRecords(db, session, [{ row, entry }], quorlIDs)
+  // The record has no actions if the user may not read the text.
+  const text = record?.actions.length ? notificationBody(row, textsFor(db, session.userID)) : ''
+  return { entryRef, text, record }
 }
