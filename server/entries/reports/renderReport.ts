@@ -41,14 +41,29 @@ function dateFormats(db: Database, quorlID: number) {
      FROM quorls WHERE ID = ?`,
     quorlID,
   )
+  /** `time` is "2026-12-24" or "2026-12-24T18:00:00.000Z", and `pattern` for example "DD.MM.YYYY". */
   const format = (pattern: string, time: string) => {
     const [YYYY, MM, DD, HH, mm] = time.split(/\D/)
     const parts: Record<string, string | undefined> = { YYYY, MM, DD, HH, mm }
-    return pattern.replace(/[a-z]+/gi, part => parts[part] ?? part)
+    return pattern.replace(/[a-z]+/gi, placeholder => parts[placeholder] ?? placeholder)
   }
   return {
     day: (day: Day) => format(patterns?.date ?? 'DD.MM.YYYY', formatDay(day)),
     time: (time: Date) => format(patterns?.datetime ?? 'DD.MM.YYYY HH:mm', time.toISOString()),
+  }
+}
+
+/** Returns a function that formats a cell of a table for a PDF, as the app would show it. */
+function createCellFormatter({ server, quorlID, texts }: ReportContext, columnHeads: Table['columnHeads']) {
+  const number = new Intl.NumberFormat(texts.locale)
+  const price = new Intl.NumberFormat(texts.locale, { minimumFractionDigits: 2 })
+  const dates = dateFormats(server.db, quorlID)
+  return (cell: Cell, columnIndex: number): string => {
+    if (cell === null) return ''
+    if (typeof cell === 'string') return cell
+    if (typeof cell === 'number') return columnHeads[columnIndex]!.isPrice ? price.format(cell) : number.format(cell)
+    if (cell instanceof Date) return dates.time(cell)
+    return cell.day === null ? '' : dates.day(cell.day)
   }
 }
 
@@ -57,21 +72,17 @@ export const pdfReportOf = <Asked>(report: TableReport<Asked>): PdfReport<Asked>
   ...report,
   type: report.type.replace(/Export$/, 'PDF'),
   async content(reader, parameters) {
-    const { texts } = reader
-    const { title = report.caption(texts), columnHeads, rows } = await report.table(reader, parameters)
-    const number = new Intl.NumberFormat(texts.locale)
-    const price = new Intl.NumberFormat(texts.locale, { minimumFractionDigits: 2 })
-    const dates = dateFormats(reader.server.db, reader.quorlID)
-    const formatCell = (cell: Cell, column: number): string => {
-      if (typeof cell === 'number') return (columnHeads[column]!.isPrice ? price : number).format(cell)
-      if (cell instanceof Date) return dates.time(cell)
-      if (cell === null || typeof cell === 'string') return cell ?? ''
-      return cell.day === null ? '' : dates.day(cell.day)
-    }
-    async function* lines() {
+    const { title = report.caption(reader.texts), columnHeads, rows } = await report.table(reader, parameters)
+    const formatCell = createCellFormatter(reader, columnHeads)
+    async function* formattedRows() {
       for await (const batch of rows) yield batch.map(row => row.map(formatCell))
     }
-    const widths = columnHeads.map(({ width }) => (width ? '*' : 'auto'))
-    return { title, head: columnHeads.map(({ label }) => label), widths, rows: lines() }
+    return {
+      title,
+      head: columnHeads.map(({ label }) => label),
+      // Columns with a width share the space that the others leave.
+      widths: columnHeads.map(({ width }) => (width ? '*' : 'auto')),
+      rows: formattedRows(),
+    }
   },
 })

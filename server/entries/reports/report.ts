@@ -59,11 +59,13 @@ export interface Column<Row> extends ColumnHeader {
   cell(row: Row): Cell
 }
 
+/** Creates a table by calculating each column for each row. */
 export function tableOf<Row>(columns: Column<Row>[], rows: Batches<Row>, title?: string): Table {
-  async function* cells() {
-    for await (const batch of rows) yield batch.map(row => columns.map(column => column.cell(row)))
+  const cellsOf = (row: Row) => columns.map(column => column.cell(row))
+  async function* calculatedRows() {
+    for await (const batch of rows) yield batch.map(cellsOf)
   }
-  return { title, columnHeads: columns.map(({ cell: _cell, ...head }) => head), rows: cells() }
+  return { title, columnHeads: columns.map(({ cell: _cell, ...head }) => head), rows: calculatedRows() }
 }
 
 /** The content of a PDF: either text, or a table whose header is repeated on each page. */

@@ -72,20 +72,28 @@ export function pdfRoute<Asked>(
   source: 'body' | 'query' | 'params' = 'body',
 ) {
   app.reports.set(report.type, report)
-  const { asked } = report
-  const body = {
-    ...pdfRequestSchema,
-    required: [...asked.required, ...pdfRequestSchema.required],
-    properties: { ...asked.properties, ...pdfRequestSchema.properties },
-  }
-  const schema =
-    source === 'body' ? { body } : { body: pdfRequestSchema, [source === 'query' ? 'querystring' : source]: asked }
-  app.post(path, { schema }, async (request, reply) => {
-    const page = request.body as Asked & PdfRequest
+  app.post(path, { schema: pdfRouteSchema(report.asked, source) }, async (request, reply) => {
+    const body = request.body as Asked & PdfRequest
+    const parameters = source === 'body' ? body : { ...(request[source] as Asked), ...body }
     const reader = reportContext(request, namedQuorl(request))
-    const content = await report.content(reader, source === 'body' ? page : { ...(request[source] as Asked), ...page })
-    return sendPdf(reply, content, reader, page)
+    const content = await report.content(reader, parameters)
+    return sendPdf(reply, content, reader, body)
   })
+}
+
+/** Returns the schemas of a request for a PDF. `asked` is that of its parameters. */
+function pdfRouteSchema(asked: Report['asked'], source: 'body' | 'query' | 'params') {
+  switch (source) {
+    case 'query':
+      return { body: pdfRequestSchema, querystring: asked }
+    case 'params':
+      return { body: pdfRequestSchema, params: asked }
+    case 'body': {
+      const required = [...asked.required, ...pdfRequestSchema.required]
+      const properties = { ...asked.properties, ...pdfRequestSchema.properties }
+      return { body: { ...pdfRequestSchema, required, properties } }
+    }
+  }
 }
 
 export const sendPdf = async (reply: FastifyReply, content: PdfContent, reader: ReportContext, page: PdfRequest) =>

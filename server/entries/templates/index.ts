@@ -74,19 +74,21 @@ export function templates(app: FastifyInstance) {
     requireQuorl(request, template.quorlID)
     return template
   }
-  const answerWith = (request: FastifyRequest, ID: Id): TemplateAnswer => ({
-    success: true,
-    template: templateRecords(db, [requireTemplate(request, ID)])[0]!,
-  })
+  function templateResponse(request: FastifyRequest, ID: Id): TemplateAnswer {
+    const [template] = templateRecords(db, [requireTemplate(request, ID)])
+    return { success: true, template: template! }
+  }
 
   /** Deletes a template or draft, with the hidden entry that holds its content. */
   function remove(request: FastifyRequest, ID: Id, isDraft: boolean): Answer {
-    const { kind, entryID, mayEdit, ...template } = requireTemplate(request, ID)
+    const template = requireTemplate(request, ID)
+    const { kind, entryID, quorlID } = template
     if (!!template.isDraft !== isDraft) throw new HttpError(404, 'This no longer exists.')
-    if (!mayEdit) throw new HttpError(403, 'You are not allowed to do this.')
-    if (isDraft && isChangedElsewhere(db, { kind, entryID }, request.body as SentDraft)) return { success: true }
+    if (!template.mayEdit) throw new HttpError(403, 'You are not allowed to do this.')
+    // Keep a draft that another device has changed meanwhile.
+    if (isDraft && isChangedElsewhere(db, template, request.body as SentDraft)) return { success: true }
     db.transaction(() => {
-      invalidateIfWelcomeChanges(app, template.quorlID, () => contentOf(kind).remove(db, entryID))
+      invalidateIfWelcomeChanges(app, quorlID, () => contentOf(kind).remove(db, entryID))
       if (isDraft) invalidateClientCacheOf(db, ['drafts'], sessionOf(request).userID)
     })
     return { success: true }
@@ -100,7 +102,7 @@ export function templates(app: FastifyInstance) {
   app.get(
     '/templates/get.json',
     { schema: { querystring: objectSchema<{ templateID: string }>({ templateID: idSchema }) } },
-    request => answerWith(request, request.query.templateID),
+    request => templateResponse(request, request.query.templateID),
   )
   app.get(
     '/templates/recentlyUsed.json',
@@ -131,11 +133,10 @@ export function templates(app: FastifyInstance) {
   }
   for (const kind of kinds) {
     templateCategories(app, kind)
-    app.post(`/templates/editTemplate_${kind}`, { schema: { body: form } }, request =>
-      answerWith(
-        request,
-        invalidateIfWelcomeChanges(app, Number(request.body.quorlID), () => saveTemplate(request, kind)),
-      ),
-    )
+    app.post(`/templates/editTemplate_${kind}`, { schema: { body: form } }, request => {
+      const quorlID = Number(request.body.quorlID)
+      const templateID = invalidateIfWelcomeChanges(app, quorlID, () => saveTemplate(request, kind))
+      return templateResponse(request, templateID)
+    })
   }
 }

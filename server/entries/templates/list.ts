@@ -20,10 +20,14 @@ const orderSql = {
  * Returns the filter for a category and all below it. The root category also contains the hotel's templates without a
  * category.
  */
-function categoryFilter(db: Database, nodeID: number): { quorl?: number; nodes?: string } {
-  if (!nodeID) return {}
-  const root = db.get<{ quorlID: number }>('SELECT quorlID FROM treeNodes WHERE ID = ? AND parentID IS NULL', nodeID)
-  return root ? { quorl: root.quorlID } : { nodes: JSON.stringify(nodesBelow(db, nodeID)) }
+function categoryFilter(db: Database, categoryID: number): { rootQuorlID?: number; categoryIDs?: number[] } {
+  if (!categoryID) return {}
+  const root = db.get<{ quorlID: number }>(
+    'SELECT quorlID FROM treeNodes WHERE ID = ? AND parentID IS NULL',
+    categoryID,
+  )
+  if (root) return { rootQuorlID: root.quorlID }
+  return { categoryIDs: nodesBelow(db, categoryID) }
 }
 
 /** Returns a page of the templates that the user may use or, in `editMode`, change. */
@@ -34,9 +38,10 @@ export function listTemplates(
   const { db } = request.server
   const session = sessionOf(request)
   const { orderBy = 'titleAsc', count = 10, first = 0, editMode, search = '', ...filters } = request.body
-  const { quorl, nodes } = categoryFilter(db, Number(filters.templateCategoryID) || 0)
+  const { rootQuorlID, categoryIDs } = categoryFilter(db, Number(filters.templateCategoryID) || 0)
   const selectedQuorlID = Number(filters.targetQuorlID) || Number(filters.quorlID)
-  const quorls = selectedQuorlID ? [requireQuorl(request, selectedQuorlID)] : visibleQuorls(db, session).open
+  const selectedQuorls = selectedQuorlID ? [requireQuorl(request, selectedQuorlID)] : visibleQuorls(db, session).open
+  const quorlIDs = rootQuorlID ? selectedQuorls.filter(ID => ID === rootQuorlID) : selectedQuorls
   const rows = db.all<TemplateRow>(
     `SELECT ${templateColumns} FROM templates
      WHERE isDraft = 0 AND type IN (SELECT value FROM json_each(?2)) AND quorlID IN (SELECT value FROM json_each(?3))
@@ -46,8 +51,8 @@ export function listTemplates(
      ORDER BY ${orderSql[orderBy]} LIMIT ?6 OFFSET ?7`,
     session.userID,
     JSON.stringify(types),
-    JSON.stringify(quorl ? quorls.filter(ID => ID === quorl) : quorls),
-    nodes ?? null,
+    JSON.stringify(quorlIDs),
+    categoryIDs ? JSON.stringify(categoryIDs) : null,
     JSON.stringify(foldWords(search).map(wordStart)),
     count + 1,
     first,

@@ -19,8 +19,11 @@ export const recordTemplateUse = (db: Database, userID: number, templateID: numb
  * Returns the ID of the template that an entry was created from, if its author may use it. A value that is already
  * stored stays valid.
  */
-export const templateOf = (db: Database, userID: number, kind: string, requested?: number, previous?: number) =>
-  requested === previous || (requested && findTemplate(db, userID, requested)?.kind === kind) ? requested : undefined
+export function templateOf(db: Database, userID: number, kind: string, requestedID?: number, previousID?: number) {
+  if (requestedID === previousID) return requestedID
+  const isUsable = requestedID && findTemplate(db, userID, requestedID)?.kind === kind
+  return isUsable ? requestedID : undefined
+}
 
 const maxShown = 5
 

@@ -42,17 +42,24 @@ interface RightRow {
   action: 'use' | 'edit'
 }
 
-const rightsBy = (key: 'userID' | 'groupID', rows: RightRow[]): TemplateRights | null => {
-  const named = rows.filter(row => row[key] !== null)
-  return named.length ? Object.fromEntries(named.map(row => [row[key], row.action])) : null
+/** Returns the rights of users or groups by their ID, or null if none of them is named. */
+function rightsBy(key: 'userID' | 'groupID', rows: RightRow[]): TemplateRights | null {
+  const rights: TemplateRights = {}
+  for (const row of rows) {
+    const ID = row[key]
+    if (ID !== null) rights[ID] = row.action
+  }
+  return Object.keys(rights).length ? rights : null
 }
 
+/** Returns templates for the app. Only users who may edit a template see who else may use it. */
 export function templateRecords(db: Database, rows: TemplateRow[]): TemplateRecord[] {
+  const editableIDs = rows.filter(row => row.mayEdit).map(({ ID }) => ID)
   const rights = db.all<RightRow>(
     'SELECT * FROM templateRights WHERE templateID IN (SELECT value FROM json_each(?))',
-    JSON.stringify(rows.filter(row => row.mayEdit).map(({ ID }) => ID)),
+    JSON.stringify(editableIDs),
   )
-  const byTemplate = Map.groupBy(rights, ({ templateID }) => templateID)
+  const rightsByTemplate = Map.groupBy(rights, ({ templateID }) => templateID)
   return rows.map(row => ({
     ID: row.ID,
     title: row.title,
@@ -61,8 +68,8 @@ export function templateRecords(db: Database, rows: TemplateRow[]): TemplateReco
     itemType: row.itemType,
     itemID: row.entryID,
     quorlID: row.quorlID,
-    userRights: rightsBy('userID', byTemplate.get(row.ID) ?? []),
-    groupRights: rightsBy('groupID', byTemplate.get(row.ID) ?? []),
+    userRights: rightsBy('userID', rightsByTemplate.get(row.ID) ?? []),
+    groupRights: rightsBy('groupID', rightsByTemplate.get(row.ID) ?? []),
     base: row.base,
     options: JSON.parse(row.options),
     currentUserRights: { edit: !!row.mayEdit },

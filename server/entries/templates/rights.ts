@@ -3,11 +3,15 @@ import { templateKinds } from '../../../api/entries/templates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { isAdminSql, areaAccessSql, isInternalSql } from '../../core/org/rights.ts'
 
-const kinds = Object.entries(templateKinds)
-const byType = (cases: (string | undefined)[][]) =>
-  `CASE templates.type ${cases.map(([type, word]) => `WHEN '${type}' THEN '${word}'`).join(' ')} END`
-const lockSql = byType(kinds.map(([type, { area }]) => [type, areaInfo(area).lock]))
-const moduleSql = byType(kinds.map(([type, { rights }]) => [type, rights]))
+type TemplateInfo = (typeof templateKinds)[keyof typeof templateKinds]
+
+/** Returns an SQL expression with a value for each type of template. */
+function valueByTypeSql(valueOf: (info: TemplateInfo) => string | undefined): string {
+  const cases = Object.entries(templateKinds).map(([type, info]) => `WHEN '${type}' THEN '${valueOf(info)}'`)
+  return `CASE templates.type ${cases.join(' ')} END`
+}
+const lockSql = valueByTypeSql(({ area }) => areaInfo(area).lock)
+const moduleSql = valueByTypeSql(({ rights }) => rights)
 
 const isNamedSql = (actions: string) => `EXISTS (
   SELECT 1 FROM templateRights LEFT JOIN groupMembers ON groupMembers.groupID = templateRights.groupID

@@ -38,15 +38,17 @@ function requireContent(request: FastifyRequest, kind: string, itemID: number): 
 function previousTemplate(
   db: Database,
   userID: number,
-  templateID: number,
-  { kind, ID }: Entry,
+  requestedID: number,
+  { kind, ID: entryID }: Entry,
 ): TemplateRow | undefined {
-  const ofContent = db.get<{ ID: number }>('SELECT ID FROM templates WHERE kind = ? AND entryID = ?', kind, ID)?.ID
-  if (templateID && ofContent && templateID !== ofContent) throw new HttpError(400, 'This no longer exists.')
-  const existingID = templateID || ofContent
-  const previous = existingID ? findTemplate(db, userID, existingID) : undefined
-  if (existingID && !previous) throw new HttpError(404, 'This no longer exists.')
-  if (previous && !previous.mayEdit) throw new HttpError(403, 'You are not allowed to do this.')
+  const owner = db.get<{ ID: number }>('SELECT ID FROM templates WHERE kind = ? AND entryID = ?', kind, entryID)
+  const belongsToAnother = requestedID && owner && owner.ID !== requestedID
+  if (belongsToAnother) throw new HttpError(400, 'This no longer exists.')
+  const templateID = requestedID || owner?.ID
+  if (!templateID) return undefined
+  const previous = findTemplate(db, userID, templateID)
+  if (!previous) throw new HttpError(404, 'This no longer exists.')
+  if (!previous.mayEdit) throw new HttpError(403, 'You are not allowed to do this.')
   return previous
 }
 
@@ -69,8 +71,9 @@ function categoryFor(
     `template ${type}`,
   )
   if (!node) return null
-  const isClosed = node.onlyAdmins && !isDraft && previous?.categoryID !== node.ID
-  if (isClosed && !isAdmin(db, sessionOf(request).userID, quorlID)) {
+  // Nobody else sees a draft, and a template may stay where it is.
+  const needsAdmin = node.onlyAdmins && !isDraft && previous?.categoryID !== node.ID
+  if (needsAdmin && !isAdmin(db, sessionOf(request).userID, quorlID)) {
     throw new HttpError(403, 'You may not write in this category.')
   }
   return node.ID
@@ -84,11 +87,11 @@ function writeRights(
   rights: TemplateRights,
 ) {
   // Ignore users and groups of other hotels, since their names would be revealed.
-  const here =
+  const idsInHotelSql =
     key === 'userID' ? 'SELECT userID FROM memberships WHERE quorlID = ?2' : 'SELECT ID FROM groups WHERE quorlID = ?2'
   db.run(
     `INSERT INTO templateRights (templateID, ${key}, action)
-     SELECT ?1, CAST(key AS INTEGER), value FROM json_each(?3) WHERE CAST(key AS INTEGER) IN (${here})`,
+     SELECT ?1, CAST(key AS INTEGER), value FROM json_each(?3) WHERE CAST(key AS INTEGER) IN (${idsInHotelSql})`,
     templateID,
     quorlID,
     JSON.stringify(rights),
@@ -108,8 +111,8 @@ export function saveTemplate(request: FastifyRequest<{ Body: EditTemplateRequest
   if (quorlID !== Number(body.quorlID)) throw new HttpError(400, 'This can’t move to another hotel.')
   const previous = previousTemplate(db, userID, Number(body.templateID) || 0, content)
   if (isDraft && previous && !previous.isDraft) throw new HttpError(400, 'Others may use this template already')
-  const isPublished = !isDraft && (!previous || previous.isDraft || previous.quorlID !== quorlID)
-  if (isPublished) requireRight(request, quorlID, templateKinds[type].rights, 'write')
+  const wasUsableHere = previous && !previous.isDraft && previous.quorlID === quorlID
+  if (!isDraft && !wasUsableHere) requireRight(request, quorlID, templateKinds[type].rights, 'write')
 
   const row = {
     type,
@@ -126,21 +129,25 @@ export function saveTemplate(request: FastifyRequest<{ Body: EditTemplateRequest
     options,
   }
   return db.transaction(() => {
-    const ID = previous?.ID ?? db.insert('templates', { ...row, createrID: userID, createTime: unixNow() })
+    let ID: number
     if (previous) {
+      ID = previous.ID
       db.update('templates', ID, row)
-      if (previous.kind !== content.kind || previous.entryID !== content.ID)
-        contentOf(previous.kind).remove(db, previous.entryID)
+      const hasNewContent = previous.kind !== content.kind || previous.entryID !== content.ID
+      if (hasNewContent) contentOf(previous.kind).remove(db, previous.entryID)
+    } else {
+      ID = db.insert('templates', { ...row, createrID: userID, createTime: unixNow() })
+      // The user's other devices show the number of drafts, so make them reload it.
+      if (isDraft) invalidateClientCacheOf(db, ['drafts'], userID)
     }
-    // The user's other devices show the number of drafts, so make them reload it.
-    if (isDraft && !previous) invalidateClientCacheOf(db, ['drafts'], userID)
+
     db.run('DELETE FROM templateRights WHERE templateID = ?', ID)
-    if (!isDraft) {
-      // Users who restrict a template keep their own access.
-      const own = row.base === 'named' && previous ? { [userID]: 'edit' as const } : {}
-      writeRights(db, ID, quorlID, 'userID', { ...body.userRights, ...own })
-      writeRights(db, ID, quorlID, 'groupID', body.groupRights ?? {})
-    }
+    if (isDraft) return ID
+    const userRights: TemplateRights = { ...body.userRights }
+    // Users who restrict a template keep their own access.
+    if (row.base === 'named' && previous) userRights[userID] = 'edit'
+    writeRights(db, ID, quorlID, 'userID', userRights)
+    writeRights(db, ID, quorlID, 'groupID', body.groupRights ?? {})
     return ID
   })
 }

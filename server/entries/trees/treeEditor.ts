@@ -27,7 +27,7 @@ export function treeEditRoutes(app: FastifyInstance, { tree, right, errors, onCh
   const { db } = app
 
   /** Returns the node, or throws: it may have been deleted since the form was opened. */
-  function find(ID: unknown): TreeNode {
+  function requireExisting(ID: unknown): TreeNode {
     const node = findNode(db, tree, ID)
     if (!node) throw errors.missing()
     return node
@@ -35,11 +35,12 @@ export function treeEditRoutes(app: FastifyInstance, { tree, right, errors, onCh
 
   /** Returns the node, or throws if the user may not change it. */
   function requireNode(request: FastifyRequest, ID: unknown): TreeNode {
-    const node = find(ID)
+    const node = requireExisting(ID)
     requireRight(request, node.quorlID, ...right(node.quorlID))
     return node
   }
 
+  /** Runs `work` in a transaction, and updates what depends on the tree of the hotel. */
   function change(quorlID: number, work: () => void): Answer {
     db.transaction(() => {
       work()
@@ -47,6 +48,35 @@ export function treeEditRoutes(app: FastifyInstance, { tree, right, errors, onCh
       invalidateTree(app, tree, [quorlID])
     })
     return { success: true }
+  }
+
+  /** Throws if a node can't be moved below this parent. */
+  function requireValidParent(node: TreeNode, parentID: number | null) {
+    if (requireExisting(parentID).quorlID !== node.quorlID) throw errors.otherQuorl()
+    if (nodesBelow(db, node.ID).includes(parentID!)) throw errors.belowItself()
+  }
+
+  /** Returns the parent of a node after saving. The root of a hotel has none. */
+  function parentFor(node: TreeNode | undefined, requestedID: Id | null | undefined): number | null {
+    const isRoot = node?.parentID === null
+    if (isRoot) return null
+    // Without a requested parent, the node stays where it is.
+    return Number(requestedID) || (node?.parentID ?? null)
+  }
+
+  /** Stores the changes of a node. Call this inside a transaction. */
+  function updateNode(request: FastifyRequest, node: TreeNode, name: string, parentID: number | null, fields: object) {
+    // Check for edit conflicts first. If the parent was deleted meanwhile, the user would otherwise get an error about a
+    // field that they haven't changed.
+    recordEdit(request, { kind: 'treeNode', ID: node.ID })
+    const changes: { fields: string; name?: string; parentID?: number | null } = { fields: JSON.stringify(fields) }
+    // Only set name and parent if they have changed: each time, the search reads all entries of the node again.
+    if (name !== node.name) changes.name = name
+    if (parentID !== node.parentID) {
+      requireValidParent(node, parentID)
+      changes.parentID = parentID
+    }
+    db.update('treeNodes', node.ID, changes)
   }
 
   /**
@@ -62,23 +92,15 @@ export function treeEditRoutes(app: FastifyInstance, { tree, right, errors, onCh
     if (!name) throw new HttpError(400, 'Please enter name')
     const node = sent.ID === undefined ? undefined : requireNode(request, sent.ID)
     const { quorlID } = node ?? requireNode(request, sent.parentID)
-    // The root of a quorl has no parent. Without a `parentID`, the node stays where it is.
-    const parentID = node?.parentID === null ? null : Number(sent.parentID) || (node?.parentID ?? null)
+    const parentID = parentFor(node, sent.parentID)
     const fields = fieldsOf(quorlID, JSON.parse(node?.fields ?? '{}'))
-    const answer = change(quorlID, () => {
-      if (!node) return void addNode(db, { tree, quorlID, parentID, name, fields, createTime: unixNow() })
-      // Check for edit conflicts first. If the parent was deleted meanwhile, the user would otherwise get an error
-      // about a field that they haven't changed.
-      recordEdit(request, { kind: 'treeNode', ID: node.ID })
-      if (parentID !== node.parentID) {
-        if (find(parentID).quorlID !== quorlID) throw errors.otherQuorl()
-        if (nodesBelow(db, node.ID).includes(parentID!)) throw errors.belowItself()
-      }
-      // Only set name and parent if they have changed: each time, the search reads all entries of the node again.
-      const moved = { ...(name !== node.name && { name }), ...(parentID !== node.parentID && { parentID }) }
-      db.update('treeNodes', node.ID, { fields: JSON.stringify(fields), ...moved })
-    })
-    return node ? { ...answer, editVersion: editVersion(db, { kind: 'treeNode', ID: node.ID }) } : answer
+    if (!node) {
+      return change(quorlID, () => {
+        addNode(db, { tree, quorlID, parentID, name, fields, createTime: unixNow() })
+      })
+    }
+    const response = change(quorlID, () => updateNode(request, node, name, parentID, fields))
+    return { ...response, editVersion: editVersion(db, { kind: 'treeNode', ID: node.ID }) }
   }
 
   /**
@@ -95,15 +117,17 @@ export function treeEditRoutes(app: FastifyInstance, { tree, right, errors, onCh
     const { parentID, quorlID } = node
     if (parentID === null) throw errors.first()
     return change(quorlID, () => {
-      moveEntriesUp(parentID, recursive ? nodesBelow(db, node.ID) : [node.ID], quorlID)
+      const deletedIDs = recursive ? nodesBelow(db, node.ID) : [node.ID]
+      moveEntriesUp(parentID, deletedIDs, quorlID)
       if (!recursive) {
-        const moved = db.all<{ ID: number }>(
+        const movedNodes = db.all<{ ID: number }>(
           'UPDATE treeNodes SET parentID = ? WHERE parentID = ? RETURNING ID',
           parentID,
           node.ID,
         )
-        for (const { ID } of moved) recordChange(request, { kind: 'treeNode', ID })
+        for (const { ID } of movedNodes) recordChange(request, { kind: 'treeNode', ID })
       }
+      // The nodes that are still below this one are deleted with it.
       db.run('DELETE FROM treeNodes WHERE ID = ?', node.ID)
     })
   }

@@ -45,35 +45,41 @@ const locks: Record<keyof typeof treeRoutes, Lock | undefined> = {
   '/roomLocation/get': undefined,
 }
 
+/** Returns the user's hotels, without those where the user has no access to the area with this lock. */
+function accessibleQuorls(request: FastifyRequest, lock?: Lock): number[] {
+  const { db } = request.server
+  const session = sessionOf(request)
+  const { open: quorlIDs } = visibleQuorls(db, session)
+  return lock ? quorlsWithArea(db, session.userID, quorlIDs, lock) : quorlIDs
+}
+
+/** Returns the categories of all types of templates. */
+function templateTrees(db: Database, quorlIDs: number[]) {
+  const kinds = Object.keys(templateKinds) as TemplateKind[]
+  const treesByKind = kinds.map(kind => [kind, readTrees(db, `template ${kind}`, quorlIDs)] as const)
+  return Object.fromEntries(treesByKind) as Record<TemplateKind, TreeByQuorl>
+}
+
+/** Routes that return the trees. Users with the same hotels share the cached responses. */
 export function treeReadRoutes(app: FastifyInstance) {
   const { db } = app
-  const accessibleQuorls = (request: FastifyRequest, lock?: Lock) => {
-    const session = sessionOf(request)
-    const { open } = visibleQuorls(db, session)
-    return lock ? quorlsWithArea(db, session.userID, open, lock) : open
-  }
 
-  for (const [path, build] of Object.entries(treeRoutes)) {
+  for (const [path, createResponse] of Object.entries(treeRoutes)) {
     app.get(path, (request, reply) => {
-      const open = accessibleQuorls(request, locks[path as keyof typeof treeRoutes])
-      return app.responseCache.send(request, reply, `${path} ${open.join()}`, () => build(db, open))
+      const quorlIDs = accessibleQuorls(request, locks[path as keyof typeof treeRoutes])
+      return app.responseCache.send(request, reply, `${path} ${quorlIDs.join()}`, () => createResponse(db, quorlIDs))
     })
   }
 
   app.get('/templateCategories/get', (request, reply) => {
-    const session = sessionOf(request)
-    const { open } = visibleQuorls(db, session)
-    const readOnly = readOnlyCategories(db, open, session.userID)
-    return app.responseCache.send(
-      request,
-      reply,
-      `templateCategories ${open.join()} ${readOnly.join()}`,
-      (): TemplateCategoryTrees => {
-        const kinds = Object.keys(templateKinds) as TemplateKind[]
-        const byKind = kinds.map(kind => [kind, readTrees(db, `template ${kind}`, open)] as const)
-        return { success: true, readOnly, ...(Object.fromEntries(byKind) as Record<TemplateKind, TreeByQuorl>) }
-      },
-    )
+    const quorlIDs = accessibleQuorls(request)
+    const readOnly = readOnlyCategories(db, quorlIDs, sessionOf(request).userID)
+    const cacheKey = `templateCategories ${quorlIDs.join()} ${readOnly.join()}`
+    return app.responseCache.send(request, reply, cacheKey, (): TemplateCategoryTrees => ({
+      success: true,
+      readOnly,
+      ...templateTrees(db, quorlIDs),
+    }))
   })
 
   // Type trees of custom task tools.
@@ -81,28 +87,28 @@ export function treeReadRoutes(app: FastifyInstance) {
     '/tmToolTypes/get',
     { schema: { querystring: objectSchema<{ key: string }>({ key: stringSchema(50, 1) }) } },
     (request): TypeTrees => {
-      const open = accessibleQuorls(request, areas.tool.lock)
-      return { success: true, types: readTrees(db, `tmToolType_${request.query.key}`, open) }
+      const quorlIDs = accessibleQuorls(request, areas.tool.lock)
+      return { success: true, types: readTrees(db, `tmToolType_${request.query.key}`, quorlIDs) }
     },
   )
 }
 
 function defaultCategories(db: Database, quorlIDs: number[]): Record<string, number> {
-  const found = db.all<{ quorlID: number; ID: number }>(
+  const categories = db.all<{ quorlID: number; ID: number }>(
     `SELECT quorlID, ID FROM treeNodes
      WHERE tree = 'taskCategories' AND fields ->> 'isDefault' AND quorlID IN (SELECT value FROM json_each(?))`,
     JSON.stringify(quorlIDs),
   )
-  return Object.fromEntries(found.map(({ quorlID, ID }) => [quorlID, ID]))
+  return Object.fromEntries(categories.map(({ quorlID, ID }) => [quorlID, ID]))
 }
 
 /** Returns the template categories that are read-only for this user, since only administrators may use them. */
 function readOnlyCategories(db: Database, quorlIDs: number[], userID: number): number[] {
-  const closed = db.all<{ quorlID: number; ID: number }>(
+  const adminCategories = db.all<{ quorlID: number; ID: number }>(
     `SELECT quorlID, ID FROM treeNodes
      WHERE tree GLOB 'template *' AND fields ->> 'onlyAdmins' AND quorlID IN (SELECT value FROM json_each(?))`,
     JSON.stringify(quorlIDs),
   )
   const managedQuorls = new Set(quorlIDs.filter(quorlID => isAdmin(db, userID, quorlID)))
-  return closed.filter(({ quorlID }) => !managedQuorls.has(quorlID)).map(({ ID }) => ID)
+  return adminCategories.filter(({ quorlID }) => !managedQuorls.has(quorlID)).map(({ ID }) => ID)
 }
