@@ -11,41 +11,60 @@ export const maxSearchedLength = 10_000
  * text has any, returns the beginning of the first one.
  */
 export function excerptOf(texts: string[], typed: TypedWord[]): string {
-  let best = { text: '', hits: new Map<TypedWord, number>() }
+  let bestText = ''
+  let bestHits = new Map<TypedWord, number>()
   for (const text of texts) {
-    if (best.hits.size === typed.length) break
+    if (bestHits.size === typed.length) break
     const hits = hitsIn(text.slice(0, maxSearchedLength), typed)
-    if (!best.text || hits.size > best.hits.size) best = { text, hits }
+    if (bestText && hits.size <= bestHits.size) continue
+    bestText = text
+    bestHits = hits
   }
-  return highlight(excerptAround(best.text, Math.min(...best.hits.values(), maxSearchedLength)), typed)
+  const firstHit = bestHits.size ? Math.min(...bestHits.values()) : 0
+  return highlight(excerptAround(bestText, firstHit), typed)
 }
 
 /** Returns the first position of each typed word in the text. */
 function hitsIn(text: string, typed: TypedWord[]): Map<TypedWord, number> {
   const hits = new Map<TypedWord, number>()
   for (const { written, index } of writtenWords(text)) {
-    for (const one of matchingWords(written, typed)) if (!hits.has(one)) hits.set(one, index)
+    for (const typedWord of matchingWords(written, typed)) {
+      if (!hits.has(typedWord)) hits.set(typedWord, index)
+    }
     if (hits.size === typed.length) break
   }
   return hits
 }
 
-function excerptAround(text: string, hit: number): string {
-  const gap = text.slice(Math.max(0, hit - contextLength), hit).search(/[\s、。，！？]/)
-  const start = hit <= contextLength || hit === maxSearchedLength ? 0 : gap >= 0 ? hit - contextLength + gap + 1 : hit
-  const piece = text.slice(start, start + maxExcerptLength)
-  const isRest = start + maxExcerptLength >= text.length
-  return `${start ? '… ' : ''}${isRest ? piece : `${piece.replace(/\s+\S{0,40}$/, '')} …`}`
+/** Returns the part of a text around this position, with "…" where the text goes on. */
+function excerptAround(text: string, position: number): string {
+  const start = excerptStart(text, position)
+  const end = start + maxExcerptLength
+  const excerpt = text.slice(start, end)
+  const prefix = start > 0 ? '… ' : ''
+  if (end >= text.length) return prefix + excerpt
+  // Don't cut the last word in two.
+  const wholeWords = excerpt.replace(/\s+\S{0,40}$/, '')
+  return `${prefix}${wholeWords} …`
 }
 
+/** Returns the beginning of a word or sentence shortly before this position. */
+function excerptStart(text: string, position: number): number {
+  if (position <= contextLength) return 0
+  const contextStart = position - contextLength
+  const firstGap = text.slice(contextStart, position).search(/[\s、。，！？]/)
+  return firstGap < 0 ? position : contextStart + firstGap + 1
+}
+
+/** Returns a text as HTML, with `<b>` around each of the typed words. */
 function highlight(text: string, typed: TypedWord[]): string {
   let html = ''
-  let end = 0
+  let previousEnd = 0
   for (const { written, index } of writtenWords(text)) {
     if (!matchingWords(written, typed).length) continue
-    const start = end
-    end = index + written.length
-    html += `${escapeHtml(text.slice(start, index))}<b>${escapeHtml(text.slice(index, end))}</b>`
+    const end = index + written.length
+    html += `${escapeHtml(text.slice(previousEnd, index))}<b>${escapeHtml(text.slice(index, end))}</b>`
+    previousEnd = end
   }
-  return html + escapeHtml(text.slice(end))
+  return html + escapeHtml(text.slice(previousEnd))
 }

@@ -57,13 +57,15 @@ export async function findEntries<Found>(
 ) {
   const scope = scopeTerms(db, query)
   const cursor = readCursor(query.first)
-  let attempt = -1
-  for await (const { typed, queries } of queriesFor(db, query)) {
-    if (++attempt < cursor.attempt) continue
-    const { next, ...page } = await readPage(db, { ...query, scope, queries, cursor }, open)
-    if (page.found.length || page.showMore || query.first) {
-      return { ...page, next: `${attempt}.${next}`, typed, isGuess: attempt > 0 }
+  let attempt = 0
+  for await (const { typed, queries } of attemptsFor(db, query)) {
+    // Further pages continue the attempt of the first one.
+    if (attempt >= cursor.attempt) {
+      const { next, ...page } = await readPage(db, { ...query, scope, queries, cursor }, open)
+      const isSuccessful = page.found.length > 0 || page.showMore
+      if (isSuccessful || query.first) return { ...page, next: `${attempt}.${next}`, typed, isGuess: attempt > 0 }
     }
+    attempt++
   }
   return { found: [], showMore: false }
 }
@@ -71,16 +73,30 @@ export async function findEntries<Found>(
 /** Searches with more words get no guesses: in a long sentence, leaving out one word makes no difference. */
 const maxGuessedWords = 5
 
+/** A search with the words that are highlighted in its results. */
+interface Attempt {
+  typed: TypedWord[]
+  queries: RankedQuery[]
+}
+
 /** Yields the queries of each attempt. A generator, since guesses take time, and are rarely needed. */
-async function* queriesFor(db: Database, { text, typed, byTime, mayGuess }: SearchQuery) {
+async function* attemptsFor(db: Database, query: SearchQuery): AsyncGenerator<Attempt> {
+  const { text, typed, byTime, mayGuess } = query
   yield { typed, queries: byTime ? [{ match: matchAnywhere(typed) }] : rankedQueries(text, typed) }
   if (!mayGuess || typed.length > maxGuessedWords) return
-  const meant: TypedWord[] = []
-  for (const word of typed) meant.push(...(await guessWords(db, word)))
-  const match = matchAnywhere(meant)
-  const person = `(${personTerm} AND ${matchAll(meant, titleTerms)})`
-  yield { typed: meant, queries: byTime ? [{ match }] : [{ match: person }, { match: `${match} NOT ${person}` }] }
+
+  const guessedWords: TypedWord[] = []
+  for (const word of typed) guessedWords.push(...(await guessWords(db, word)))
+  yield { typed: guessedWords, queries: guessQueries(guessedWords, byTime) }
   yield { typed, queries: withoutOneWord(typed, byTime) }
+}
+
+/** Returns the queries for guessed words. Users with such a name come first, unless the results are sorted by time. */
+function guessQueries(guessedWords: TypedWord[], byTime: boolean): RankedQuery[] {
+  const anywhere = matchAnywhere(guessedWords)
+  if (byTime) return [{ match: anywhere }]
+  const person = `(${personTerm} AND ${matchAll(guessedWords, titleTerms)})`
+  return [{ match: person }, { match: `${anywhere} NOT ${person}` }]
 }
 
 interface PageQuery extends Pick<SearchQuery, 'period'> {
@@ -99,14 +115,15 @@ async function readPage<Found>(
   open: (entryRef: EntryRef) => Found | undefined,
 ) {
   // If a period is selected, leave out entries without a time.
-  const minID = firstID(start ?? (end === undefined ? 0 : 1))
+  const minTime = end === undefined ? 0 : 1
+  const minID = firstID(start ?? minTime)
   let { queryIndex, before } = cursor
   const found: Found[] = []
-  let read = 0
-  const page = (showMore: boolean) => ({ found, next: `${queryIndex}.${before}`, showMore })
-  while (read < maxCheckedHits && queryIndex < queries.length) {
+  let checkedCount = 0
+  const createPage = (showMore: boolean) => ({ found, next: `${queryIndex}.${before}`, showMore })
+  while (checkedCount < maxCheckedHits && queryIndex < queries.length) {
     await yieldToEventLoop()
-    const batchSize = read ? largeBatchSize : pageSize
+    const batchSize = checkedCount ? largeBatchSize : pageSize
     const { match, ...span } = queries[queryIndex]!
     // Cast the numbers, which are bound as floats: these would keep the index from skipping rows.
     const rows = db.all<Row>(
@@ -120,21 +137,26 @@ async function readPage<Found>(
       Math.min(before, firstID(end ?? latestTime), firstID(span.end ?? latestTime)),
       batchSize,
     )
-    read += rows.length
+    checkedCount += rows.length
     for (const { rowID, ...entryRef } of rows) {
       const hit = open(entryRef)
       if (hit) found.push(hit)
       before = rowID
-      if (found.length === pageSize) return page(true)
+      if (found.length === pageSize) return createPage(true)
     }
-    if (rows.length < batchSize) [queryIndex, before] = [queryIndex + 1, firstID(latestTime)]
+    // This query has no more hits, so continue with the newest ones of the next query.
+    if (rows.length < batchSize) {
+      queryIndex++
+      before = firstID(latestTime)
+    }
   }
-  return page(queryIndex < queries.length)
+  return createPage(queryIndex < queries.length)
 }
 
 /** Later than any entry, in Unix seconds. */
 const latestTime = 2 ** 32
 
+/** Parses the position at which a page starts: see `findEntries`. */
 function readCursor(text: string | undefined) {
   if (!text) return { attempt: 0, queryIndex: 0, before: firstID(latestTime) }
   const [, attempt, queryIndex, before] = /^([0-2])\.(\d)\.(\d{1,16})$/.exec(text) ?? []
@@ -153,27 +175,42 @@ const prefixTerm = (word: string) => (/^\W?\w$/.test(word) ? exactTerm(word) : `
 /** Like `prefixTerm`, but two letters don't find longer words, either. Names of people use `prefixTerm`. */
 const spelledTerm = (word: string) => (isWholeWordOnly(word.replace(/^\W/, '')) ? exactTerm(word) : prefixTerm(word))
 
+/** Returns the conditions that limit a search to these hotels, and to a list. */
 function scopeTerms(db: Database, { quorlIDs, list }: SearchQuery): string[] {
-  const { count } = db.get<{ count: number }>('SELECT count(*) AS count FROM quorls')!
+  const terms: string[] = []
+  const { count: hotelCount } = db.get<{ count: number }>('SELECT count(*) AS count FROM quorls')!
   // For users with access to most hotels, it is faster to search in all, and to leave out the others afterwards.
-  const quorls = quorlIDs.length > count / 2 ? [] : [`(${quorlIDs.map(ID => exactTerm(scopeTerm(ID))).join(' OR ')})`]
-  return [...quorls, ...(list ? [exactTerm(scopeTerm(list))] : [])]
+  if (quorlIDs.length <= hotelCount / 2) {
+    const hotelTerms = quorlIDs.map(ID => exactTerm(scopeTerm(ID)))
+    terms.push(`(${hotelTerms.join(' OR ')})`)
+  }
+  if (list) terms.push(exactTerm(scopeTerm(list)))
+  return terms
 }
 
 /** Returns a condition for entries with each typed word, in one of the forms that `termsFor` returns. */
-const matchAll = (typed: TypedWord[], termsFor: (word: TypedWord) => string[]) =>
-  `(${typed.map(word => `(${termsFor(word).join(' OR ')})`).join(' AND ')})`
+function matchAll(typed: TypedWord[], termsFor: (word: TypedWord) => string[]): string {
+  const conditions = typed.map(word => `(${termsFor(word).join(' OR ')})`)
+  return `(${conditions.join(' AND ')})`
+}
 
+/** Returns the terms for a word in titles. */
 const titleTerms = ({ spellings, forms }: TypedWord) => [
   ...spellings.map(titleTerm).map(spelledTerm),
   ...forms.map(titleTerm).map(exactTerm),
 ]
-const matchAnywhere = (typed: TypedWord[]) =>
-  matchAll(typed, word => [
-    ...titleTerms(word),
-    ...word.spellings.flatMap(one => [one, ...(matchesInside(one) ? [endingTerm(one)] : [])]).map(spelledTerm),
-    ...word.forms.map(exactTerm),
-  ])
+
+/** Returns the terms for a word in titles and other texts, also within a longer word. */
+function anyTerms(word: TypedWord): string[] {
+  const terms = titleTerms(word)
+  for (const spelling of word.spellings) {
+    terms.push(spelledTerm(spelling))
+    if (matchesInside(spelling)) terms.push(spelledTerm(endingTerm(spelling)))
+  }
+  for (const form of word.forms) terms.push(exactTerm(form))
+  return terms
+}
+const matchAnywhere = (typed: TypedWord[]) => matchAll(typed, anyTerms)
 
 const hasDigit = ({ spellings: [word = ''] }: TypedWord) => /\d/.test(word)
 
@@ -183,11 +220,16 @@ const hasDigit = ({ spellings: [word = ''] }: TypedWord) => /\d/.test(word)
  */
 function withoutOneWord(typed: TypedWord[], byTime: boolean): RankedQuery[] {
   if (typed.length < 2) return []
-  const leaveOneOut = (some: TypedWord[]) =>
-    some.map(word => matchAnywhere(typed.filter(one => one !== word))).join(' OR ')
-  const groups = byTime ? [typed] : [typed.filter(word => !hasDigit(word)), typed.filter(hasDigit)]
-  const [first = '', second] = groups.filter(some => some.length).map(leaveOneOut)
-  return [{ match: first }, ...(second ? [{ match: `(${second}) NOT (${first})` }] : [])]
+  /** Returns a condition for entries that lack one of these words, but have all others. */
+  const matchWithoutOneOf = (words: TypedWord[]) =>
+    words.map(word => matchAnywhere(typed.filter(other => other !== word))).join(' OR ')
+  const numbers = typed.filter(hasDigit)
+  const otherWords = typed.filter(word => !hasDigit(word))
+  const isMixed = numbers.length > 0 && otherWords.length > 0
+  if (byTime || !isMixed) return [{ match: matchWithoutOneOf(typed) }]
+  const withoutWord = matchWithoutOneOf(otherWords)
+  const withoutNumber = matchWithoutOneOf(numbers)
+  return [{ match: withoutWord }, { match: `(${withoutNumber}) NOT (${withoutWord})` }]
 }
 
 /** Entries from this period rank higher: after two days off, users search for what has happened in the meantime. */

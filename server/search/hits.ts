@@ -24,17 +24,18 @@ export interface Found {
 export function createHitLoader(db: Database, session: Session, quorlIDs: number[]) {
   const reader = entryReader(db, session)
   const findPerson = createPeopleFinder(db, session.userID, quorlIDs)
-  const opened = new Set<Entry>()
+  const foundEntries = new Set<Entry>()
   return (entryRef: EntryRef): Found | undefined => {
     if (entryRef.kind === 'user') {
       const person = findPerson(entryRef.ID)
       return person && { entryRef, person }
     }
-    const dayID = findKind(entryRef.kind)?.search?.occurrenceToOpen?.(db, entryRef) ?? entryRef.dayID
-    const entry = reader.find({ ...entryRef, dayID })
+    const currentDayID = findKind(entryRef.kind)?.search?.occurrenceToOpen?.(db, entryRef)
+    const entry = reader.find({ ...entryRef, dayID: currentDayID ?? entryRef.dayID })
+    if (!entry || !quorlIDs.includes(entry.quorlID)) return undefined
     // Show each entry only once: a hit in a series opens its current occurrence, which may be a hit, too.
-    if (!entry || opened.has(entry) || !quorlIDs.includes(entry.quorlID)) return undefined
-    opened.add(entry)
+    if (foundEntries.has(entry)) return undefined
+    foundEntries.add(entry)
     return { entryRef, entry }
   }
 }
@@ -42,8 +43,11 @@ export function createHitLoader(db: Database, session: Session, quorlIDs: number
 const entriesOf = (found: Found[]) => found.flatMap(({ entry }) => entry ?? [])
 
 /** Returns the hits of a search in a single list as records of that list. Such a search finds entries of one kind. */
-export const listRecordsOf = (db: Database, userID: number, found: Found[]): object[] =>
-  findKind(found[0]?.entryRef.kind ?? '')?.search?.listRecords?.(db, userID, entriesOf(found)) ?? []
+export function listRecordsOf(db: Database, userID: number, found: Found[]): object[] {
+  const [first] = found
+  if (!first) return []
+  return findKind(first.entryRef.kind)?.search?.listRecords?.(db, userID, entriesOf(found)) ?? []
+}
 
 /**
  * Returns the search results with their excerpts. Texts can be as long as a book, so this yields to the event loop
@@ -51,32 +55,40 @@ export const listRecordsOf = (db: Database, userID: number, found: Found[]): obj
  */
 export async function hitsOf(db: Database, found: Found[], typed: TypedWord[]): Promise<SearchHit[]> {
   const hits: SearchHit[] = []
-  for await (const few of inBatches(found, 3)) hits.push(...describe(db, few, typed))
+  for await (const batch of inBatches(found, 3)) hits.push(...describeBatch(db, batch, typed))
   return hits
 }
 
-function describe(db: Database, found: Found[], typed: TypedWord[]): SearchHit[] {
+/** Returns the search results for these hits, in the same order. Hits of the same kind are loaded together. */
+function describeBatch(db: Database, batch: Found[], typed: TypedWord[]): SearchHit[] {
   const hits = new Map<Found, SearchHit>()
-  for (const [kind, group] of Map.groupBy(found, ({ entryRef }) => entryRef.kind)) {
-    const IDs = group.map(({ entryRef }) => entryRef.ID)
-    const known = new Map(readSearchables(db, kind, IDs, maxSearchedLength).map(one => [`${one.ID} ${one.dayID}`, one]))
-    const fields = findKind(kind)?.search?.hitFields?.(db, entriesOf(group))
-    group.forEach((one, at) => {
-      const texts = known.get(`${one.entryRef.ID} ${one.entryRef.dayID}`)
-      const excerpt = texts ? excerptWithPlace(texts, typed) : ''
-      hits.set(one, { ...commonFields(one), excerpt, ...fields?.[at] })
-    })
+  for (const [kind, foundOfKind] of Map.groupBy(batch, ({ entryRef }) => entryRef.kind)) {
+    const IDs = foundOfKind.map(({ entryRef }) => entryRef.ID)
+    const searchItems = readSearchables(db, kind, IDs, maxSearchedLength)
+    const additionalFields = findKind(kind)?.search?.hitFields?.(db, entriesOf(foundOfKind))
+    for (const [index, found] of foundOfKind.entries()) {
+      const { ID, dayID } = found.entryRef
+      const searchItem = searchItems.findLast(item => item.ID === ID && item.dayID === dayID)
+      const excerpt = searchItem ? excerptWithLocation(searchItem, typed) : ''
+      hits.set(found, { ...commonFields(found), excerpt, ...additionalFields?.[index] })
+    }
   }
-  return found.map(one => hits.get(one)!)
+  return batch.map(found => hits.get(found)!)
 }
 
 /** Returns an excerpt that contains the location: many repairs have the same title. */
-function excerptWithPlace({ codes, names, texts: [text = '', ...comments] }: SearchItem, typed: TypedWord[]): string {
-  const excerpt = excerptOf([[...names, text].filter(Boolean).join(' · '), ...comments], typed)
+function excerptWithLocation(item: SearchItem, typed: TypedWord[]): string {
+  const { codes, names, texts } = item
+  const [text = '', ...comments] = texts
+  const textWithNames = [...names, text].filter(Boolean).join(' · ')
+  const excerpt = excerptOf([textWithNames, ...comments], typed)
+  // The codes are the name of the location, such as "214", and the number of the entry, such as "#12".
   const location = escapeHtml(codes.find(code => /^[^#]/.test(code)) ?? '')
+  if (!location) return excerpt
+  const excerptWithoutMarks = excerpt.replace(/<.?b>/g, '')
   // Compare whole words: "17:30" doesn't contain room 7.
-  const containsPlace = !location || ` ${excerpt.replace(/<.?b>/g, '')} `.includes(` ${location} `)
-  return containsPlace ? excerpt : `${location} · ${excerpt.replace(/^… · /, '… ')}`
+  const containsLocation = ` ${excerptWithoutMarks} `.includes(` ${location} `)
+  return containsLocation ? excerpt : `${location} · ${excerpt.replace(/^… · /, '… ')}`
 }
 
 function commonFields({ entry, person }: Found): SearchHit {

@@ -53,8 +53,8 @@ export async function search(
   const { q = '', quorlID, sort, first, listingObj, ...period } = request
   // Chinese and Japanese keyboards also type digits and letters in full width.
   const normalizedText = withoutHyphens(q.normalize('NFKC'))
-  const { open } = visibleQuorls(db, session)
-  const quorlIDs = quorlID ? open.filter(ID => ID === Number(quorlID)) : open
+  const { open: accessibleQuorls } = visibleQuorls(db, session)
+  const quorlIDs = quorlID ? accessibleQuorls.filter(ID => ID === Number(quorlID)) : accessibleQuorls
   const typed = typedWords(normalizedText)
   if (!typed.length || !quorlIDs.length) return { typed, found: [], showMore: false }
 
@@ -71,6 +71,7 @@ export async function search(
     list,
     period: periodOf(timezoneOf(db, session.userID), period),
   }
+  // If similar words were found, the result also contains these, so that they are highlighted.
   return { typed, ...(await findEntries(db, query, createHitLoader(db, session, quorlIDs))) }
 }
 
@@ -97,8 +98,11 @@ const translationSearch = '13'
 /** Returns the name of the list that a search request refers to by number. Custom tools have numbers of their own. */
 function listByNumber(db: Database, type: Id): string {
   if (String(type) === translationSearch) return 'article'
-  const isMeant = (number: Id | undefined) => String(number) === String(type)
-  const [area] = allAreas.find(([, { search }]) => isMeant(search)) ?? []
-  if (area) return area === 'task' ? 'tasks' : area
-  return toolsOf(db).find(tool => isMeant(searchNumberOf(tool)))?.v2_tasks_type ?? 'none'
+  const isRequested = (listNumber: Id | undefined) => String(listNumber) === String(type)
+  const [area] = allAreas.find(([, { search }]) => isRequested(search)) ?? []
+  if (area === 'task') return 'tasks'
+  if (area) return area
+  const tool = toolsOf(db).find(tool => isRequested(searchNumberOf(tool)))
+  // A name that no list has, so that nothing is found.
+  return tool?.v2_tasks_type ?? 'none'
 }

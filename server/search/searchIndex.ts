@@ -15,13 +15,17 @@ export const firstID = (time: number) => Math.floor(time) * idsPerSecond
 /** Returns the searchable texts of these entries, including their comments. */
 export function readSearchables(db: Database, kind: string, IDs: number[], enough?: number): SearchItem[] {
   if (kind === 'user') return searchablePeople(db, IDs)
-  const found = findKind(kind)?.search?.searchItems(db, IDs, enough) ?? []
-  const comments = commentsOf(db, kind, IDs)
-  if (!comments.size) return found
-  return found.map(one => ({ ...one, texts: [...one.texts, ...(comments.get(`${one.ID} ${one.dayID}`) ?? [])] }))
+  const items = findKind(kind)?.search?.searchItems(db, IDs, enough) ?? []
+  const commentTexts = readComments(db, kind, IDs)
+  if (!commentTexts.size) return items
+  return items.map(item => {
+    const comments = commentTexts.get(`${item.ID} ${item.dayID}`) ?? []
+    return { ...item, texts: [...item.texts, ...comments] }
+  })
 }
 
-function commentsOf(db: Database, kind: string, IDs: number[]): Map<string, string[]> {
+/** Returns the plain texts of all comments, by the ID of the entry and the `dayID`: "12 0". */
+function readComments(db: Database, kind: string, IDs: number[]): Map<string, string[]> {
   const rows = db.all<{ place: string; text: string; contentType: string }>(
     `SELECT entryID || ' ' || dayID AS place, text, contentType
      FROM commentThreads JOIN comments ON threadID = commentThreads.ID
@@ -29,8 +33,13 @@ function commentsOf(db: Database, kind: string, IDs: number[]): Map<string, stri
     kind,
     JSON.stringify(IDs),
   )
-  const read = ({ text, contentType }: (typeof rows)[number]) => (contentType === 'text/html' ? plainText(text) : text)
-  return new Map([...Map.groupBy(rows, row => row.place)].map(([place, group]) => [place, group.map(read)]))
+  const commentTexts = new Map<string, string[]>()
+  for (const { place, text, contentType } of rows) {
+    const texts = commentTexts.get(place) ?? []
+    texts.push(contentType === 'text/html' ? plainText(text) : text)
+    commentTexts.set(place, texts)
+  }
+  return commentTexts
 }
 
 /** Number of entries that are indexed at a time. This takes a few milliseconds. */
@@ -41,22 +50,26 @@ const defaultBatchSize = 25
  * Returns true if there may be more.
  */
 export function updateSearchIndex(db: Database, batchSize = defaultBatchSize): boolean {
-  const changed = db.all<{ kind: string; entryID: number }>(
+  const changedEntries = db.all<{ kind: string; entryID: number }>(
     'SELECT kind, entryID FROM searchChanges LIMIT ?',
     batchSize,
   )
-  if (!changed.length) return false
+  if (!changedEntries.length) return false
   db.transaction(() => {
-    for (const [kind, group] of Map.groupBy(changed, one => one.kind)) {
-      const IDs = group.map(({ entryID }) => entryID)
+    for (const [kind, entriesOfKind] of Map.groupBy(changedEntries, entry => entry.kind)) {
+      const IDs = entriesOfKind.map(({ entryID }) => entryID)
       indexEntries(db, kind, IDs)
-      const list = JSON.stringify(IDs)
-      db.run('DELETE FROM searchChanges WHERE kind = ? AND entryID IN (SELECT value FROM json_each(?))', kind, list)
+      db.run(
+        'DELETE FROM searchChanges WHERE kind = ? AND entryID IN (SELECT value FROM json_each(?))',
+        kind,
+        JSON.stringify(IDs),
+      )
     }
   })
-  return changed.length === batchSize
+  return changedEntries.length === batchSize
 }
 
+/** Replaces the texts of these entries in the search index. Those that no longer exist are removed from it. */
 function indexEntries(db: Database, kind: string, IDs: number[]) {
   const previousRows = db.all<{ ID: number; place: string }>(
     `SELECT ID, entryID || ' ' || dayID AS place FROM searchPlaces
@@ -64,24 +77,28 @@ function indexEntries(db: Database, kind: string, IDs: number[]) {
     kind,
     JSON.stringify(IDs),
   )
-  const known = new Map(previousRows.map(({ ID, place }) => [place, ID]))
-  const rows = readSearchables(db, kind, IDs).map(one => {
-    const ID = known.get(`${one.ID} ${one.dayID}`)
-    const isInPlace = ID !== undefined && Math.floor(ID / idsPerSecond) === one.time
-    return { one, ID: isInPlace ? ID : undefined }
-  })
-  const keptIDs = new Set(rows.map(row => row.ID))
+  const previousIDs = new Map(previousRows.map(({ ID, place }) => [place, ID]))
+  const items = readSearchables(db, kind, IDs)
+  // An ID in the index begins with the time of the entry, so an entry keeps it as long as its time is the same.
+  const keptIDs = new Map<SearchItem, number>()
+  for (const item of items) {
+    const previousID = previousIDs.get(`${item.ID} ${item.dayID}`)
+    const hasSameTime = previousID !== undefined && Math.floor(previousID / idsPerSecond) === item.time
+    if (hasSameTime) keptIDs.set(item, previousID)
+  }
+
+  const allKeptIDs = new Set(keptIDs.values())
   for (const { ID } of previousRows) {
     db.run('DELETE FROM searchWords WHERE rowid = ?', ID)
-    if (!keptIDs.has(ID)) db.run('DELETE FROM searchPlaces WHERE ID = ?', ID)
+    if (!allKeptIDs.has(ID)) db.run('DELETE FROM searchPlaces WHERE ID = ?', ID)
   }
   // Insert the rows by ascending ID: in any other order, the index would write each word to the disk separately.
-  rows
-    .map(({ one, ID }) => ({ one, ID: ID ?? addPlace(db, kind, one) }))
-    .sort((a, b) => a.ID - b.ID)
-    .forEach(({ one, ID }) => insertWords(db, ID, one))
+  const newRows = items.map(item => ({ item, ID: keptIDs.get(item) ?? addPlace(db, kind, item) }))
+  newRows.sort((a, b) => a.ID - b.ID)
+  for (const { item, ID } of newRows) insertWords(db, ID, item)
 }
 
+/** Adds an entry to the index without its words, and returns its ID there: the next free one for its time. */
 function addPlace(db: Database, kind: string, { ID, dayID, time }: SearchItem): number {
   const { lastInsertRowid } = db.run(
     `INSERT INTO searchPlaces (ID, kind, entryID, dayID)
@@ -96,16 +113,16 @@ function addPlace(db: Database, kind: string, { ID, dayID, time }: SearchItem): 
 }
 
 function insertWords(db: Database, ID: number, { list, quorlIDs, codes, title, names, texts }: SearchItem) {
-  const first = wordsOf([title, ...names].join(' '))
+  const titleWords = wordsOf([title, ...names].join(' '))
   const otherWords = wordsOf(texts.join(' '))
-  const words = [
+  const terms = [
     ...[list, ...quorlIDs].map(scopeTerm),
     ...codes.map(codeTerm),
-    ...first.map(titleTerm),
+    ...titleWords.map(titleTerm),
     ...otherWords,
-    ...endingsOf([...first, ...otherWords]).map(endingTerm),
+    ...endingsOf([...titleWords, ...otherWords]).map(endingTerm),
   ]
-  db.run('INSERT INTO searchWords (rowid, words) VALUES (?, ?)', ID, words.join(' '))
+  db.run('INSERT INTO searchWords (rowid, words) VALUES (?, ?)', ID, terms.join(' '))
 }
 
 /** The search term for the list or the hotel of an entry. */

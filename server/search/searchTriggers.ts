@@ -15,8 +15,8 @@ export const searchTriggers = (
   when: (keyof typeof events)[] = ['come', 'change', 'go'],
 ) =>
   when
-    .map(one => {
-      const [name, event, row = ''] = events[one](columns)
+    .map(change => {
+      const [name, event, row = ''] = events[change](columns)
       return `
   CREATE TRIGGER ${table}${name}ForSearch AFTER ${event} ON ${table}
   BEGIN

@@ -54,43 +54,59 @@ export async function guessWords(db: Database, word: TypedWord): Promise<TypedWo
  */
 async function findSimilarWords(db: Database, typed: string): Promise<string[]> {
   const maxErrors = typed.length < twoErrorsLength ? 1 : 2
+  const maxLength = typed.length + maxErrors + maxExtraLetters
+  const errorCounts = new Map<string, number>()
+  for await (const words of wordsWithFirstLetterOf(db, typed)) {
+    for (const word of words) {
+      if (word.length > maxLength) continue
+      const errorCount = countErrors(typed, word, maxErrors)
+      if (errorCount <= maxErrors) errorCounts.set(word, errorCount)
+    }
+  }
+  const bySimilarity = [...errorCounts].sort(([, countA], [, countB]) => countA - countB)
+  return bySimilarity.slice(0, maxSimilarWords).map(([word]) => word)
+}
+
+/** Yields batches of the words in the index with the same first letter. Lets other requests go first in between. */
+async function* wordsWithFirstLetterOf(db: Database, typed: string): AsyncGenerator<string[]> {
   const letter = typed.codePointAt(0)!
-  const near = new Map<string, number>()
-  let start = -Infinity
-  for (const sign of ['', titleTerm('')]) {
-    const end = sign + String.fromCodePoint(letter + 1)
-    let last: string | undefined = sign + String.fromCodePoint(letter)
-    while (last) {
-      if (performance.now() - start > maxBlockingMs) {
+  let blockingSince = -Infinity
+  // Words in titles have a prefix in the index, all others have none.
+  for (const prefix of ['', titleTerm('')]) {
+    const end = prefix + String.fromCodePoint(letter + 1)
+    let lastTerm: string | undefined = prefix + String.fromCodePoint(letter)
+    while (lastTerm) {
+      if (performance.now() - blockingSince > maxBlockingMs) {
         await yieldToEventLoop()
-        start = performance.now()
+        blockingSince = performance.now()
       }
       const terms: { term: string }[] = db.all(
         'SELECT term FROM searchTerms WHERE term > ? AND term < ? ORDER BY term LIMIT ?',
-        last,
+        lastTerm,
         end,
         batchSize,
       )
-      for (const { term } of terms) {
-        const word = term.slice(sign.length)
-        const errors =
-          word.length > typed.length + maxErrors + maxExtraLetters ? Infinity : countErrors(typed, word, maxErrors)
-        if (errors <= maxErrors) near.set(word, errors)
-      }
-      last = terms.at(-1)?.term
+      yield terms.map(({ term }) => term.slice(prefix.length))
+      lastTerm = terms.at(-1)?.term
     }
   }
-  return [...near.keys()].sort((a, b) => near.get(a)! - near.get(b)!).slice(0, maxSimilarWords)
 }
 
 /** Returns the number of missing, additional, wrong and swapped letters, or Infinity if it exceeds `maxErrors`. */
 function countErrors(typed: string, word: string, maxErrors: number): number {
-  let same = 0
-  while (same < typed.length && typed[same] === word[same]) same++
-  if (same === typed.length) return word.length > same + maxExtraLetters ? Infinity : 0
+  /** The position of the first difference. */
+  let position = 0
+  while (position < typed.length && typed[position] === word[position]) position++
+  if (position === typed.length) return word.length > position + maxExtraLetters ? Infinity : 0
   if (!maxErrors) return Infinity
-  const rest = (left: number, right: number) =>
-    countErrors(typed.slice(same + left), word.slice(same + right), maxErrors - 1)
-  const isExchanged = typed[same] === word[same + 1] && typed[same + 1] === word[same]
-  return 1 + Math.min(rest(1, 1), rest(0, 1), rest(1, 0), isExchanged ? rest(2, 2) : Infinity)
+
+  /** Counts the errors in the rest, after skipping as many letters of each word. */
+  const countAfter = (skippedInTyped: number, skippedInWord: number) =>
+    countErrors(typed.slice(position + skippedInTyped), word.slice(position + skippedInWord), maxErrors - 1)
+  const isSwapped = typed[position] === word[position + 1] && typed[position + 1] === word[position]
+  const wrongLetter = countAfter(1, 1)
+  const missingLetter = countAfter(0, 1)
+  const additionalLetter = countAfter(1, 0)
+  const swappedLetters = isSwapped ? countAfter(2, 2) : Infinity
+  return 1 + Math.min(wrongLetter, missingLetter, additionalLetter, swappedLetters)
 }

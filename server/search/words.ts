@@ -2,8 +2,12 @@ import { foldWords, joinCompounds, otherSpellings, unspacedScripts, removeRoomWo
 
 const segmenter = new Intl.Segmenter('en', { granularity: 'word' })
 
+/** Puts spaces between the words of scripts that have none, such as Chinese. */
 const separateWords = (text: string): string =>
-  text.replace(unspacedScripts, run => ` ${Array.from(segmenter.segment(run), ({ segment }) => segment).join(' ')} `)
+  text.replace(unspacedScripts, run => {
+    const words = Array.from(segmenter.segment(run), ({ segment }) => segment)
+    return ` ${words.join(' ')} `
+  })
 
 /** Words that are written as "check-in", "check in" and "checkin", also with other kinds of hyphens. */
 const hyphenatedWords = /\b(check(?=.(?:in|out)\b)|wi(?=.fi\b)|w(?=.lan\b)|e(?=.mail)|a(?=\/c\b))[-\u2010\u2011 /]/gi
@@ -17,8 +21,14 @@ const word = /[\p{L}\p{N}\p{M}]+(?:['’`-][\p{L}\p{N}\p{M}]+)*/gu
 /** Yields the words of a text, with their positions. */
 export function* writtenWords(text: string): Generator<{ written: string; index: number }> {
   for (const { 0: written, index } of withHyphens(text).matchAll(word)) {
-    if (written.search(unspacedScripts) < 0) yield { written, index }
-    else for (const one of segmenter.segment(written)) yield { written: one.segment, index: index + one.index }
+    const hasSpaces = written.search(unspacedScripts) < 0
+    if (hasSpaces) {
+      yield { written, index }
+      continue
+    }
+    for (const { segment, index: offset } of segmenter.segment(written)) {
+      yield { written: segment, index: index + offset }
+    }
   }
 }
 
@@ -41,19 +51,20 @@ export function wordsOf(written: string): string[] {
   const text = withHyphens(written)
   const pieces = new Set<string>()
   let remainingLetters = maxIndexedLetters
-  let at = 0
+  let position = 0
   // Splitting the whole text first would take four times as long, and block other requests.
-  while (at < text.length && remainingLetters > 0) {
-    const blank = text.indexOf(' ', at)
-    const piece = text.slice(at, blank < 0 ? text.length : blank)
-    at += piece.length + 1
+  while (position < text.length && remainingLetters > 0) {
+    const nextSpace = text.indexOf(' ', position)
+    const piece = text.slice(position, nextSpace < 0 ? text.length : nextSpace)
+    position += piece.length + 1
     if (pieces.has(piece)) continue
     pieces.add(piece.slice(0, remainingLetters))
     remainingLetters -= piece.length
   }
   // Convert full-width characters to normal ones: digits beside Chinese characters are often typed in full width.
-  const plain = [...pieces].join(' ').normalize('NFKC')
-  return [...new Set(allSpellings(separateWords(plain)))].slice(0, maxWordsInText)
+  const normalizedText = [...pieces].join(' ').normalize('NFKC')
+  const spellings = new Set(allSpellings(separateWords(normalizedText)))
+  return [...spellings].slice(0, maxWordsInText)
 }
 
 /** The minimum length for finding a part of a word: "salat" finds "Kartoffelsalat", and "池" finds "游泳池". */
@@ -69,9 +80,11 @@ export const maxWordLength = 60
 export function endingsOf(words: string[]): string[] {
   const endings = new Set<string>()
   for (const word of words) {
-    const shortest = minPartLength(word)
-    if (word.length < 2 * shortest || word.length > maxWordLength || /\d/.test(word)) continue
-    for (let at = shortest - 1 || 1; at <= word.length - shortest; at++) endings.add(word.slice(at))
+    const minLength = minPartLength(word)
+    const hasParts = word.length >= 2 * minLength && word.length <= maxWordLength && !/\d/.test(word)
+    if (!hasParts) continue
+    const firstStart = Math.max(1, minLength - 1)
+    for (let start = firstStart; start <= word.length - minLength; start++) endings.add(word.slice(start))
     if (endings.size > maxWordsInText) break
   }
   return [...endings]
@@ -111,44 +124,53 @@ const endings = ['', 'e', 's', 'es', 'n', 'en', 'er', 'ern', 'ed', 'ing', 't', '
 const lastLetters = /(?:ies|ing|ern|es|en|er|ed|e|s|n|t|y)$/
 const minStemLength = 3
 
+/** Returns a word with other endings, without those that begin with the word: these are found anyway. */
 function otherForms(word: string): string[] {
   if (isWholeWordOnly(word)) return [`${word}s`]
   const stem = word.replace(lastLetters, '')
   if (stem.length < minStemLength || !/^[a-z]+$/.test(word)) return []
   // Reduce a double letter at the end to one: "dripping" has one letter more than "drips".
-  const single = stem.replace(/([bdglmnprt])\1$/, '$1')
-  const forms = [
-    ...endings.flatMap(end => [stem + end, single + end]),
-    ...['ed', 'ing'].map(end => stem + stem.at(-1) + end),
-  ]
-  return [...new Set(forms)].filter(form => !form.startsWith(word))
+  const shortStem = stem.replace(/([bdglmnprt])\1$/, '$1')
+  const longStem = stem + stem.at(-1)
+  const forms = new Set(endings.flatMap(ending => [stem + ending, shortStem + ending]))
+  forms.add(`${longStem}ed`).add(`${longStem}ing`)
+  return [...forms].filter(form => !form.startsWith(word))
 }
 
 /** Returns the words of a search. Stop words and single letters are left out, unless there is nothing else. */
 export function typedWords(text: string): TypedWord[] {
-  const pieces = separateWords(removeRoomWord(text)).match(/[\p{L}\p{N}\p{M}'’`]+/gu) ?? []
-  const words = new Map(pieces.map(piece => [foldWords(piece)[0], piece]))
-  words.delete(undefined)
-  const all = [...words]
-  const meaningfulWords = all.filter(([word]) => !isStopWord(word!) && !/^[a-z\p{sc=Hira}]$/u.test(word!))
-  const chosen = meaningfulWords.length ? meaningfulWords.slice(0, maxTypedWords) : all.slice(0, maxStopWords)
-  return chosen.map(([, piece], at) => {
-    const [, before] = chosen[at - 1] ?? []
+  /** What was typed, by its usual spelling, so that repeated words count once. */
+  const typedTexts = new Map<string, string>()
+  for (const piece of separateWords(removeRoomWord(text)).match(/[\p{L}\p{N}\p{M}'’`]+/gu) ?? []) {
+    const [word] = foldWords(piece)
+    if (word !== undefined) typedTexts.set(word, piece)
+  }
+  const isSingleLetter = (word: string) => /^[a-z\p{sc=Hira}]$/u.test(word)
+  const words = [...typedTexts.keys()]
+  const meaningfulWords = words.filter(word => !isStopWord(word) && !isSingleLetter(word))
+  const searchedWords = meaningfulWords.length ? meaningfulWords.slice(0, maxTypedWords) : words.slice(0, maxStopWords)
+  const searchedTexts = searchedWords.map(word => typedTexts.get(word)!)
+  return searchedTexts.map((piece, index) => {
+    const spellings = allSpellings(piece)
+    const previousPiece = searchedTexts[index - 1]
     // "Mini bar" also finds "minibar", which begins with the first word.
-    const spellings = [...allSpellings(piece), ...(before ? joinCompounds(`${before}-${piece}`) : [])]
+    if (previousPiece) spellings.push(...joinCompounds(`${previousPiece}-${piece}`))
     return { spellings, forms: spellings.flatMap(otherForms) }
   })
 }
 
 /** Returns the typed words that a word of a text matches. */
 export function matchingWords(word: string, typed: TypedWord[]): TypedWord[] {
-  const written = allSpellings(word.normalize('NFKC'))
-  const fits = (one: string) =>
-    written.some(
-      whole =>
-        whole === one ||
-        (!isWholeWordOnly(one) && whole.startsWith(one)) ||
-        (matchesInside(one) && whole.includes(one)),
-    )
-  return typed.filter(({ spellings, forms }) => spellings.some(fits) || written.some(whole => forms.includes(whole)))
+  const writtenSpellings = allSpellings(word.normalize('NFKC'))
+  return typed.filter(({ spellings, forms }) =>
+    writtenSpellings.some(
+      written => forms.includes(written) || spellings.some(spelling => matchesSpelling(written, spelling)),
+    ),
+  )
+}
+
+/** Whether a word begins with the typed one or, if that is long enough, contains it. */
+function matchesSpelling(written: string, typedSpelling: string): boolean {
+  if (isWholeWordOnly(typedSpelling)) return written === typedSpelling
+  return matchesInside(typedSpelling) ? written.includes(typedSpelling) : written.startsWith(typedSpelling)
 }
