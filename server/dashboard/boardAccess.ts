@@ -28,36 +28,55 @@ export function boardAccess(request: FastifyRequest): BoardAccess {
   const { db } = request.server
   const { userID } = sessionOf(request)
   const quorlID = quorlOf(request)
-  const places = db
-    .all<{ ID: number; products: string; tmTools: string; states: string }>(
-      `SELECT ID, products, tmTools, states FROM quorls JOIN memberships ON quorlID = ID
-       WHERE userID = ? AND isActivated != '0'`,
-      userID,
-    )
-    .map(({ ID, states, ...place }) => {
-      const products: string[] = JSON.parse(place.products)
-      const tmTools: TmToolRecord[] = JSON.parse(place.tmTools)
-      return { ID, tmTools, products: accessibleProducts(products, tmTools, states.split(',')) }
-    })
-  const currentPlace = places.find(({ ID }) => ID === quorlID)!
-  if (!currentPlace.products.includes('dashboard')) throw new HttpError(403, 'This no longer exists.')
+  const hotels = hotelsOfUser(db, userID)
+  const currentHotel = hotels.find(({ ID }) => ID === quorlID)!
+  if (!currentHotel.products.includes('dashboard')) throw new HttpError(403, 'This no longer exists.')
   const rights = rightsTable(db, userID, [quorlID], ['edit', 'editPreset'])[quorlID]?.dashboard
+
   let analyticsTools: AnalyticsTool[] | undefined
-  const availableIn = (selectedPlaces: typeof places): DashboardAccess => ({
-    products: selectedPlaces.flatMap(({ products }) => products),
-    tmTools: selectedPlaces.flatMap(({ tmTools }) => tmTools),
+  const accessIn = (selectedHotels: Hotel[]): DashboardAccess => ({
+    products: selectedHotels.flatMap(({ products }) => products),
+    tmTools: selectedHotels.flatMap(({ tmTools }) => tmTools),
     // A getter, so that the tools are only determined if needed.
     get analyticsTools() {
-      return (analyticsTools ??= [...new Set([...metricAccess(request).values()].flatMap(tools => [...tools]))])
+      analyticsTools ??= toolsWithAnalytics(request)
+      return analyticsTools
     },
   })
   return {
     userID,
     edit: Boolean(rights?.edit),
     editPreset: Boolean(rights?.editPreset),
-    currentHotel: availableIn([currentPlace]),
-    anyHotel: availableIn(places),
+    currentHotel: accessIn([currentHotel]),
+    anyHotel: accessIn(hotels),
   }
+}
+
+/** A hotel with the products and tools to which the user has access. */
+interface Hotel {
+  ID: number
+  products: string[]
+  tmTools: TmToolRecord[]
+}
+
+function hotelsOfUser(db: Database, userID: number): Hotel[] {
+  const rows = db.all<{ ID: number; products: string; tmTools: string; states: string }>(
+    `SELECT ID, products, tmTools, states FROM quorls JOIN memberships ON quorlID = ID
+     WHERE userID = ? AND isActivated != '0'`,
+    userID,
+  )
+  return rows.map(row => {
+    const tmTools: TmToolRecord[] = JSON.parse(row.tmTools)
+    // `states` has the areas from which the user is locked out.
+    const products = accessibleProducts(JSON.parse(row.products), tmTools, row.states.split(','))
+    return { ID: row.ID, products, tmTools }
+  })
+}
+
+/** Returns the tools whose metrics the user may see in any of their hotels. */
+function toolsWithAnalytics(request: FastifyRequest): AnalyticsTool[] {
+  const toolsByHotel = [...metricAccess(request).values()]
+  return [...new Set(toolsByHotel.flatMap(tools => [...tools]))]
 }
 
 export function requireEdit({ edit }: BoardRights) {
@@ -83,7 +102,7 @@ function referencedIDs(db: Database, { moduleType, config }: DashboardModuleSett
   if (moduleType === 'list') usedIDs = [config.quorlID, ...hotelsOfList(db, config)]
   if (moduleType === 'activityStream') usedIDs = [config.streamQuorl]
   if (moduleType === 'currentAppointments') usedIDs = config.calendars
-  return usedIDs.flatMap(one => (one === undefined ? [] : Number(one)))
+  return usedIDs.filter(ID => ID !== undefined).map(Number)
 }
 
 /**
@@ -94,22 +113,22 @@ function referencedIDs(db: Database, { moduleType, config }: DashboardModuleSett
 export function canSeeReferenced(
   request: FastifyRequest,
   settings: DashboardModuleSettings,
-  former?: DashboardModuleSettings,
+  previousSettings?: DashboardModuleSettings,
 ): boolean {
   const { db } = request.server
-  const previousIDs = former ? referencedIDs(db, former) : []
+  const previousIDs = previousSettings ? referencedIDs(db, previousSettings) : []
   const addedIDs = referencedIDs(db, settings).filter(ID => !previousIDs.includes(ID))
   if (!addedIDs.length) return true
 
   const session = sessionOf(request)
   if (settings.moduleType === 'currentAppointments') {
-    return addedIDs.every(calendar => calendarFor(db, session.userID, calendar))
+    return addedIDs.every(calendarID => calendarFor(db, session.userID, calendarID))
   }
   if (settings.moduleType === 'statistics') {
     const tool = countedTool(settings.config.options.tmType)
     const access = metricAccess(request, addedIDs)
-    return addedIDs.every(hotel => access.get(hotel)?.has(tool))
+    return addedIDs.every(quorlID => access.get(quorlID)?.has(tool))
   }
-  const { open } = visibleQuorls(db, session)
-  return addedIDs.every(hotel => open.includes(hotel))
+  const { open: accessibleQuorls } = visibleQuorls(db, session)
+  return addedIDs.every(quorlID => accessibleQuorls.includes(quorlID))
 }

@@ -43,13 +43,11 @@ export function addBoard(db: Database, userID: number, boardType: BoardType): Bo
 /** Returns the modules of a dashboard, by column. */
 export function columnsOf(db: Database, { ID, userID, columns }: Board): DashboardModule[][] {
   const rows = db.all<{ ID: number; settings: string }>('SELECT ID, settings FROM boardModules WHERE boardID = ?', ID)
-  const modules = new Map(
-    rows.map(({ ID, settings }): [number, DashboardModule] => [
-      ID,
-      { ID, createrID: userID, settings: JSON.parse(settings) },
-    ]),
-  )
-  return columns.map(IDs => IDs.flatMap(moduleID => modules.get(moduleID) ?? []))
+  const modules = new Map<number, DashboardModule>()
+  for (const { ID: moduleID, settings } of rows) {
+    modules.set(moduleID, { ID: moduleID, createrID: userID, settings: JSON.parse(settings) })
+  }
+  return columns.map(moduleIDs => moduleIDs.map(ID => modules.get(ID)).filter(module => module !== undefined))
 }
 
 export const addModule = (db: Database, board: Board, settings: DashboardModuleSettings): DashboardModule => ({
@@ -72,12 +70,16 @@ export const writeColumns = (db: Database, board: Board, columns: DashboardModul
  * move them.
  */
 export function replaceModules(db: Database, board: Board, columns: DashboardModuleSettings[][], isArranged: boolean) {
-  const previousModules = columnsOf(db, board).flat()
-  function moduleOf(settings: DashboardModuleSettings): DashboardModule {
-    const at = previousModules.findIndex(one => JSON.stringify(one.settings) === JSON.stringify(settings))
-    return at < 0 ? addModule(db, board, settings) : previousModules.splice(at, 1)[0]!
+  /** The previous modules that aren't on the new dashboard yet. */
+  const unusedModules = new Set(columnsOf(db, board).flat())
+  function reuseOrAdd(settings: DashboardModuleSettings): DashboardModule {
+    const settingsText = JSON.stringify(settings)
+    const sameModule = [...unusedModules].find(module => JSON.stringify(module.settings) === settingsText)
+    if (!sameModule) return addModule(db, board, settings)
+    unusedModules.delete(sameModule)
+    return sameModule
   }
-  const modules = columns.map(column => column.map(moduleOf))
-  for (const { ID } of previousModules) db.run('DELETE FROM boardModules WHERE ID = ?', ID)
-  writeColumns(db, board, modules, isArranged)
+  const newColumns = columns.map(column => column.map(reuseOrAdd))
+  for (const { ID } of unusedModules) db.run('DELETE FROM boardModules WHERE ID = ?', ID)
+  writeColumns(db, board, newColumns, isArranged)
 }

@@ -46,18 +46,21 @@ const move = objectSchema<DashboardModuleMove>(
 export function boardEditRoutes(app: FastifyInstance) {
   const { db } = app
 
-  /** Returns the user's module with its dashboard. Throws if the user may not make this change. */
-  function requireChangeable(request: FastifyRequest, moduleID: Id, may: typeof mayArrange) {
-    const found = requireModule(request, moduleID)
-    if (!may(found.module, found.access)) throw new HttpError(403, 'You are not allowed to do this.')
-    return found
+  /** Returns the user's module with its dashboard. Throws if `isAllowed` returns false for this user. */
+  function requireChangeable(request: FastifyRequest, moduleID: Id, isAllowed: typeof mayArrange) {
+    const moduleAndBoard = requireModule(request, moduleID)
+    const { module, access } = moduleAndBoard
+    if (!isAllowed(module, access)) throw new HttpError(403, 'You are not allowed to do this.')
+    return moduleAndBoard
   }
 
-  function readSettings(request: FastifyRequest, given: unknown, former?: DashboardModule): DashboardModuleSettings {
-    const settings = parseModuleSettings(given)
+  /** Returns the requested settings of a module. Throws if they are invalid, or refer to data of other hotels. */
+  function readSettings(request: FastifyRequest, sent: unknown, previous?: DashboardModule): DashboardModuleSettings {
+    const settings = parseModuleSettings(sent)
     if (!settings) throw new HttpError(400, 'validationFailure')
-    if (!canSeeReferenced(request, settings, former?.settings))
+    if (!canSeeReferenced(request, settings, previous?.settings)) {
       throw new HttpError(403, 'You are not allowed to do this.')
+    }
     return settings
   }
 
@@ -87,16 +90,19 @@ export function boardEditRoutes(app: FastifyInstance) {
   /**
    * Height and protection are changed by other requests. Keep them, so that changes from another window aren't lost.
    */
-  function withStoredHeight(settings: DashboardModuleSettings, { settings: former }: DashboardModule) {
-    const { height, autoHeight, protectedAgainstChanges } = former.config
+  function withStoredHeight(settings: DashboardModuleSettings, module: DashboardModule) {
+    const { height, autoHeight, protectedAgainstChanges } = module.settings.config
     return { ...settings, config: { ...settings.config, height, autoHeight, protectedAgainstChanges } }
   }
 
-  function change(request: FastifyRequest, moduleID: Id, given: unknown) {
+  /** Changes the settings of a module. */
+  function change(request: FastifyRequest, moduleID: Id, sentSettings: unknown) {
     const { board, columns, module, access } = requireChangeable(request, moduleID, mayChoose)
-    const settings = readSettings(request, given, module)
+    const settings = readSettings(request, sentSettings, module)
     if (settings.moduleType !== module.settings.moduleType) throw new HttpError(400, 'validationFailure')
     writeSettings(db, module.ID, withStoredHeight(settings, module) as DashboardModuleSettings)
+    // Storing the columns marks the dashboard as arranged by the user, so that it is no longer updated automatically.
+    // Options that everybody can choose are kept in any case.
     if (!typeInfo(settings.moduleType).isChosenByAll) writeColumns(db, board, columns)
     return {
       success: true,
@@ -133,15 +139,13 @@ export function boardEditRoutes(app: FastifyInstance) {
       db.transaction(() => {
         const { movedModule, toColumn, toPosition } = request.body
         const { board, columns, module, access } = requireChangeable(request, movedModule, mayArrange)
-        const target = { column: toColumn, position: toPosition }
-        const next = withMovedModule(
-          columns,
-          module.ID,
-          positionAmongAll(columns, isVisibleTo(access), module.ID, target),
-        )
-        if (!next) throw new HttpError(403, 'validationFailure')
-        writeColumns(db, board, next)
-        return { success: true, originContainer: board.ID, colums: visibleColumns(access, next) }
+        const visiblePosition = { column: toColumn, position: toPosition }
+        // The app only knows the modules that the user may see.
+        const position = positionAmongAll(columns, isVisibleTo(access), module.ID, visiblePosition)
+        const newColumns = withMovedModule(columns, module.ID, position)
+        if (!newColumns) throw new HttpError(403, 'validationFailure')
+        writeColumns(db, board, newColumns)
+        return { success: true, originContainer: board.ID, colums: visibleColumns(access, newColumns) }
       }),
   )
 
@@ -150,9 +154,10 @@ export function boardEditRoutes(app: FastifyInstance) {
     return db.transaction((): ContainerModules => {
       const { board, columns, module, access } = requireChangeable(request, moduleID, mayArrange)
       const { settings } = module
-      const next = parseModuleSettings({ ...settings, config: { ...settings.config, ...value } })
-      if (!next || !typeInfo(settings.moduleType).hasHeight) throw new HttpError(400, 'validationFailure')
-      writeSettings(db, module.ID, next)
+      const newSettings = parseModuleSettings({ ...settings, config: { ...settings.config, ...value } })
+      const { hasHeight } = typeInfo(settings.moduleType)
+      if (!newSettings || !hasHeight) throw new HttpError(400, 'validationFailure')
+      writeSettings(db, module.ID, newSettings)
       writeColumns(db, board, columns)
       return { success: true, colums: visibleColumns(access, columnsOf(db, board)) }
     })

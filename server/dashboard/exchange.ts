@@ -23,6 +23,27 @@ interface ImportRequest {
   boardType?: BoardType | null
 }
 
+/** Returns the type and the modules of an exported dashboard. Throws if the text contains something else. */
+function parseExport(text: Partial<BoardExport>, requestedType: BoardType | null | undefined) {
+  const boardType = requestedType ?? boardTypes.find(type => type === text.boardType)
+  const columns: unknown[] = Array.isArray(text.columns) ? text.columns : []
+  if (!boardType || !columns.length || !columns.every(Array.isArray)) {
+    throw new HttpError(400, 'There is no dashboard in this text')
+  }
+  return { boardType, columns: columns as unknown[][] }
+}
+
+/** Returns the settings of the imported modules that the user may see. */
+function usableSettings(request: FastifyRequest, { currentHotel }: BoardAccess, importedModules: unknown[]) {
+  const usable: DashboardModuleSettings[] = []
+  for (const importedModule of importedModules) {
+    const settings = parseModuleSettings(importedModule)
+    if (!settings) continue
+    if (isShown(settings, currentHotel) && canSeeReferenced(request, settings)) usable.push(settings)
+  }
+  return usable
+}
+
 /** Routes that export and import dashboards as text. */
 export function boardExchangeRoutes(app: FastifyInstance) {
   const { db } = app
@@ -37,14 +58,6 @@ export function boardExchangeRoutes(app: FastifyInstance) {
     },
   )
 
-  /** Returns the settings of an imported module, or nothing if the user may not see it. */
-  const usableSettings =
-    (request: FastifyRequest, { currentHotel }: BoardAccess) =>
-    (given: unknown): DashboardModuleSettings[] => {
-      const settings = parseModuleSettings(given)
-      return settings && isShown(settings, currentHotel) && canSeeReferenced(request, settings) ? [settings] : []
-    }
-
   app.post(
     '/dashboard/importDashboard',
     {
@@ -54,21 +67,22 @@ export function boardExchangeRoutes(app: FastifyInstance) {
     },
     (request): ImportAnswer =>
       db.transaction(() => {
-        const { dashboardJson: text, dashboardID, boardType } = request.body
+        const { dashboardJson, dashboardID, boardType: requestedType } = request.body
         const access = boardAccess(request)
         requireEdit(access)
-        const type = boardType ?? boardTypes.find(boardType => boardType === text.boardType)
-        const given: unknown[] = Array.isArray(text.columns) ? text.columns : []
-        if (!type || !given.length || !given.every(Array.isArray)) {
-          throw new HttpError(400, 'There is no dashboard in this text')
+        const { boardType, columns } = parseExport(dashboardJson, requestedType)
+        const moduleCount = columns.flat().length
+        if (moduleCount > maxModules) throw new HttpError(400, 'There is no space for more modules')
+
+        const usableColumns: DashboardModuleSettings[][] = []
+        for (let index = 0; index < columnCount; index++) {
+          const settings = usableSettings(request, access, columns[index] ?? [])
+          usableColumns.push(inColumnOrder(settings))
         }
-        const columns = Array.from({ length: columnCount }, (_, at) => (given[at] ?? []) as unknown[])
-        const count = given.flat().length
-        if (count > maxModules) throw new HttpError(400, 'There is no space for more modules')
-        const importedColumns = columns.map(modules => inColumnOrder(modules.flatMap(usableSettings(request, access))))
-        const leftOut = count - importedColumns.flat().length
-        if (leftOut === count) throw new HttpError(400, 'Nothing on this dashboard can be shown to you')
-        replaceModules(db, findOrCreateBoard(request, access, dashboardID, type), importedColumns, true)
+        const leftOut = moduleCount - usableColumns.flat().length
+        if (leftOut === moduleCount) throw new HttpError(400, 'Nothing on this dashboard can be shown to you')
+        const board = findOrCreateBoard(request, access, dashboardID, boardType)
+        replaceModules(db, board, usableColumns, true)
         return { success: true, leftOut }
       }),
   )

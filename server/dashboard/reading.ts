@@ -36,15 +36,18 @@ export function boardReadRoutes(app: FastifyInstance) {
       const { ID, boardType } = request.body
       const access = boardAccess(request)
       const board = findOrCreateBoard(request, access, ID, boardType)
-      const seen = visibleColumns(access, columnsOf(db, board))
-      const columns = seen.map(modules => modules.map(module => module.ID))
-      return { success: true, modules: seen.flat(), containers: [{ ID: board.ID, settings: { columns } }] }
+      const columns = visibleColumns(access, columnsOf(db, board))
+      const moduleIDs = columns.map(modules => modules.map(module => module.ID))
+      const container = { ID: board.ID, settings: { columns: moduleIDs } }
+      return { success: true, modules: columns.flat(), containers: [container] }
     }),
   )
 
+  /** Returns the modules of a dashboard. Its ID is also that of its only container. */
   function modulesOf(request: FastifyRequest, containerID: Id): ContainerModules {
     const access = boardAccess(request)
-    return { success: true, colums: visibleColumns(access, columnsOf(db, requireBoard(request, access, containerID))) }
+    const board = requireBoard(request, access, containerID)
+    return { success: true, colums: visibleColumns(access, columnsOf(db, board)) }
   }
   const container = objectSchema<{ containerID: Id }>({ containerID: idSchema })
   app.post('/dashboard/getModulesForContainer', { schema: { body: container } }, request =>
@@ -68,12 +71,8 @@ export function boardReadRoutes(app: FastifyInstance) {
       const access = boardAccess(request)
       requireEdit(access)
       const { dashboardID, boardType } = request.body
-      replaceModules(
-        db,
-        findOrCreateBoard(request, access, dashboardID, boardType),
-        defaultBoard(access.anyHotel),
-        false,
-      )
+      const board = findOrCreateBoard(request, access, dashboardID, boardType)
+      replaceModules(db, board, defaultBoard(access.anyHotel), false)
       return { success: true }
     }),
   )
@@ -81,14 +80,18 @@ export function boardReadRoutes(app: FastifyInstance) {
   app.get('/dashboard/getDashboardMobile', (request): HomeStreamAnswer => {
     const session = sessionOf(request)
     const board = boardByType(db, session.userID, 'mobileAppBoard')
-    const stream =
-      board &&
-      columnsOf(db, board)
-        .flat()
-        .find(({ settings }) => settings.moduleType === 'activityStream')
-    if (stream?.settings.moduleType !== 'activityStream') return { success: true }
-    const { streamType, streamQuorl } = stream.settings.config
-    const isOpen = streamQuorl && visibleQuorls(db, session).open.includes(Number(streamQuorl))
-    return { success: true, homeScreenStreamType: streamType, homeScreenStreamQuorl: isOpen ? streamQuorl : 'false' }
+    const modules = board ? columnsOf(db, board).flat() : []
+    const streamSettings = modules
+      .map(({ settings }) => settings)
+      .find(settings => settings.moduleType === 'activityStream')
+    if (!streamSettings) return { success: true }
+    const { streamType, streamQuorl } = streamSettings.config
+    const isAccessible = streamQuorl && visibleQuorls(db, session).open.includes(Number(streamQuorl))
+    return {
+      success: true,
+      homeScreenStreamType: streamType,
+      // "false" stands for all hotels.
+      homeScreenStreamQuorl: isAccessible ? streamQuorl : 'false',
+    }
   })
 }

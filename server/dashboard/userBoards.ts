@@ -21,15 +21,14 @@ export function requireBoard(request: FastifyRequest, { userID }: BoardAccess, b
  */
 function updateUnarranged(db: Database, { anyHotel }: BoardAccess, board: Board): Board {
   if (board.isArranged) return board
-  const present = columnsOf(db, board).map(column => column.map(({ settings }) => settings))
-  const settingsByType = new Map(
-    present.flat().flatMap(one => (typeInfo(one.moduleType).isChosenByAll ? [[one.moduleType, one]] : [])),
+  const currentColumns = columnsOf(db, board).map(column => column.map(({ settings }) => settings))
+  const settingsToKeep = currentColumns.flat().filter(({ moduleType }) => typeInfo(moduleType).isChosenByAll)
+  const keptByType = new Map(settingsToKeep.map(settings => [settings.moduleType, settings]))
+  const newColumns = defaultBoard(anyHotel).map(column =>
+    column.map(settings => keptByType.get(settings.moduleType) ?? settings),
   )
-  const defaultColumns = defaultBoard(anyHotel).map(column =>
-    column.map(one => settingsByType.get(one.moduleType) ?? one),
-  )
-  if (JSON.stringify(present) === JSON.stringify(defaultColumns)) return board
-  replaceModules(db, board, defaultColumns, false)
+  if (JSON.stringify(currentColumns) === JSON.stringify(newColumns)) return board
+  replaceModules(db, board, newColumns, false)
   return boardByType(db, board.userID, board.boardType)!
 }
 
