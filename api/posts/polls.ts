@@ -98,5 +98,9 @@ type VotingRules = Pick<PollRecord, 'choice' | 'anonymous'>
  * Whether a change of the settings invalidates existing votes: fewer answers are allowed, or the poll is no longer
  * anonymous.
  */
-export const invalidatesVotes = (before: VotingRules, after: VotingRules): boolean =>
-  (before.anonymous && !after.anonymous) || (after.choice > 0 && (before.choice === 0 || before.choice > after.choice))
+export function invalidatesVotes(before: VotingRules, after: VotingRules): boolean {
+  const becomesPublic = before.anonymous && !after.anonymous
+  // `choice` is the maximum number of answers, or 0 for any number.
+  const isMoreLimited = after.choice > 0 && (before.choice === 0 || before.choice > after.choice)
+  return becomesPublic || isMoreLimited
+}

@@ -129,20 +129,25 @@ export function lookUpIn(current: () => Pick<TranslationCatalog, 'custom' | 'sec
   const tn: LookUp['tn'] = (key, pluralKey, count, section, replacements) => {
     const { sections, custom, pluralCat } = current()
     const entryKey = `${key}-|-${pluralKey}`
-    const entry = sections[section]?.[entryKey] ?? custom[entryKey]
-    if (count === null) return applyReplaces(typeof entry === 'string' ? entry : key, replacements)
-    const text = Array.isArray(entry) ? entry[pluralCat(count)] : undefined
+    const translation = sections[section]?.[entryKey] ?? custom[entryKey]
+    if (count === null) {
+      const text = typeof translation === 'string' ? translation : key
+      return applyReplaces(text, replacements)
+    }
     // English texts need the English plural rule: in Russian, 21 has the same form as 1.
-    return applyReplaces(text ?? (count === 1 ? key : pluralKey), replacements)
+    const englishText = count === 1 ? key : pluralKey
+    const text = Array.isArray(translation) ? translation[pluralCat(count)] : undefined
+    return applyReplaces(text ?? englishText, replacements)
   }
   const t: LookUp['t'] = (key, section, replacements) => tn(key, '', null, section, replacements)
-  function labelled(written: string, value: string | number) {
+  function labelled(label: string, value: string | number) {
+    const isQuestion = (text: string) => /[?？]$/.test(text)
+    if (value === '') return isQuestion(label) ? label.trim() : label
     // Some labels already end with a colon, so remove it.
-    const label = value === '' ? written : written.replace(/\s*[:：]\s*$/, '')
-    if (/[?？]$/.test(label)) return `${label} ${value}`.trim()
-    return label && value !== ''
-      ? t('%label: %value', 'mobileApp', { '%label': label, '%value': value })
-      : `${label}${value}`
+    const labelWithoutColon = label.replace(/\s*[:：]\s*$/, '')
+    if (isQuestion(labelWithoutColon)) return `${labelWithoutColon} ${value}`.trim()
+    if (!labelWithoutColon) return String(value)
+    return t('%label: %value', 'mobileApp', { '%label': labelWithoutColon, '%value': value })
   }
   return { t, tn, labelled }
 }

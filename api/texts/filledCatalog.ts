@@ -49,15 +49,16 @@ const sectionsOf = ({ sections }: Pick<CatalogFile, 'sections'>) => Object.entri
  * has one for all sections.
  */
 function englishFallbacks(english: CatalogFile, { custom }: CatalogFile): Pick<CatalogFile, 'custom' | 'sections'> {
-  const withoutCounts = (texts: Texts, isWanted = (_key: string) => true) =>
-    Object.fromEntries(Object.entries(texts).filter(([key, text]) => typeof text === 'string' && isWanted(key)))
-  return {
-    custom: withoutCounts(english.custom),
-    sections: Object.fromEntries(
-      sectionsOf(english).map(([name, texts]) => [name, withoutCounts(texts, key => !(key in custom))]),
-    ),
+  const sections: CatalogFile['sections'] = {}
+  for (const [name, texts] of sectionsOf(english)) {
+    const missingTexts = Object.entries(withoutCounts(texts)).filter(([key]) => !(key in custom))
+    sections[name] = Object.fromEntries(missingTexts)
   }
+  return { custom: withoutCounts(english.custom), sections }
 }
+
+const withoutCounts = (texts: Texts): Texts =>
+  Object.fromEntries(Object.entries(texts).filter(([, text]) => typeof text === 'string'))
 
 /**
  * Whether a catalog file has any translations besides the names of days and months. Parsing all files to find out would
@@ -71,29 +72,35 @@ export const hasTexts = (file: string) => /"(base|custom)": (?!\{\})/.test(file)
  */
 const addFrenchSpaces = (text: string) => text.replace(/ (?=[:;?!»])/g, '\u00A0').replaceAll('« ', '«\u00A0')
 
-const typesetFrench = (texts: Texts): Texts =>
-  Object.fromEntries(
-    Object.entries(texts).map(([key, text]) => [
-      key,
-      Array.isArray(text) ? text.map(addFrenchSpaces) : addFrenchSpaces(text),
-    ]),
-  )
+/** Returns the texts as they are displayed in the language of this catalog. */
+function typeset(texts: Texts, catalogID: string): Texts {
+  if (!catalogID.startsWith('fr')) return texts
+  const typesetTexts: Texts = {}
+  for (const [key, text] of Object.entries(texts)) {
+    typesetTexts[key] = Array.isArray(text) ? text.map(addFrenchSpaces) : addFrenchSpaces(text)
+  }
+  return typesetTexts
+}
 
 /** Loads a catalog and adds missing texts from its base and from English. */
 export function filledCatalog(id: string, read: (id: string) => CatalogFile): FilledCatalog {
-  const own = read(id)
-  const typeset = id.startsWith('fr') ? typesetFrench : (texts: Texts) => texts
-  const base = own.base ? filledCatalog(own.base, read) : undefined
-  const below =
-    base ?? (id === defaultLanguage ? { custom: {}, sections: {} } : englishFallbacks(read(defaultLanguage), own))
-  const sections = { ...below.sections }
-  for (const [name, texts] of sectionsOf(own)) sections[name] = { ...sections[name], ...typeset(texts) }
+  const file = read(id)
+  const base = file.base ? filledCatalog(file.base, read) : undefined
+  // A base has English texts already.
+  const fallbacks = base ?? fallbacksWithoutBase(file, id, read)
+  const sections = { ...fallbacks.sections }
+  for (const [name, texts] of sectionsOf(file)) sections[name] = { ...sections[name], ...typeset(texts, id) }
   return {
     id,
-    DATETIME_FORMATS: { ...dateFormats, ...(own.DATETIME_FORMATS ?? base!.DATETIME_FORMATS) },
+    DATETIME_FORMATS: { ...dateFormats, ...(file.DATETIME_FORMATS ?? base!.DATETIME_FORMATS) },
     NUMBER_FORMATS: numberFormats,
-    TIME_SPANS: own.TIME_SPANS,
-    custom: { ...below.custom, ...typeset(own.custom) },
+    TIME_SPANS: file.TIME_SPANS,
+    custom: { ...fallbacks.custom, ...typeset(file.custom, id) },
     sections,
   }
+}
+
+function fallbacksWithoutBase(file: CatalogFile, id: string, read: (id: string) => CatalogFile) {
+  if (id === defaultLanguage) return { custom: {}, sections: {} }
+  return englishFallbacks(read(defaultLanguage), file)
 }

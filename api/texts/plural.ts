@@ -1,13 +1,35 @@
-type Rule = (n: number) => number
+/** Returns the index of the text for a count: 0 is the singular in most languages. */
+type Rule = (count: number) => number
 
-const oneOrMore: Rule = n => (n === 1 ? 0 : 1)
-const aboveOne: Rule = n => (n > 1 ? 1 : 0)
+const oneOrMore: Rule = count => (count === 1 ? 0 : 1)
+const aboveOne: Rule = count => (count > 1 ? 1 : 0)
 const always: Rule = () => 1
-const few = (n: number) => n % 10 >= 2 && n % 10 <= 4 && (n % 100 < 10 || n % 100 >= 20)
-const eastSlavic: Rule = n => (n % 10 === 1 && n % 100 !== 11 ? 0 : few(n) ? 1 : 2)
-const westSlavic: Rule = n => (n === 1 ? 0 : n >= 2 && n <= 4 ? 1 : 2)
-const polish: Rule = n => (n === 1 ? 0 : few(n) ? 1 : 2)
-const romanian: Rule = n => (n === 1 ? 0 : n === 0 || (n % 100 > 0 && n % 100 < 20) ? 1 : 2)
+
+/** Whether a number ends in 2, 3 or 4, such as 3 or 23, but not 13. */
+const endsInFew = (count: number) => {
+  const lastDigit = count % 10
+  const isTeen = count % 100 >= 10 && count % 100 < 20
+  return lastDigit >= 2 && lastDigit <= 4 && !isTeen
+}
+
+const eastSlavic: Rule = count => {
+  const endsInOne = count % 10 === 1 && count % 100 !== 11
+  if (endsInOne) return 0
+  return endsInFew(count) ? 1 : 2
+}
+const westSlavic: Rule = count => {
+  if (count === 1) return 0
+  return count >= 2 && count <= 4 ? 1 : 2
+}
+const polish: Rule = count => {
+  if (count === 1) return 0
+  return endsInFew(count) ? 1 : 2
+}
+const romanian: Rule = count => {
+  if (count === 1) return 0
+  const endsBelow20 = count % 100 > 0 && count % 100 < 20
+  return count === 0 || endsBelow20 ? 1 : 2
+}
 
 const rules: Record<string, Rule> = {
   fr: aboveOne,
