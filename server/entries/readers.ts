@@ -53,7 +53,8 @@ export function removeFollowersWithoutAccess(
     'SELECT userID FROM entryReaders WHERE kind = ? AND entryID = ? AND dayID = ? AND isObserver = 1',
     ...keysOf(entryRef),
   )
-  for (const { userID } of followers.filter(one => !chosen.includes(one.userID))) {
+  const checkedFollowers = followers.filter(follower => !chosen.includes(follower.userID))
+  for (const { userID } of checkedFollowers) {
     // Some followers may read an entry only because they follow it. So check their access without that.
     setReaderFlag(db, entryRef, userID, 'isObserver', false)
     if (mayRead(userID)) setReaderFlag(db, entryRef, userID, 'isObserver', true)
@@ -116,17 +117,20 @@ const commentersOf = (db: Database, entryRef: EntryRef) =>
     ...keysOf(entryRef),
   )
 
-/** Returns the users who are notified of activities on this entry. Commenters may have lost access since they wrote. */
-export const notifiedUsers = (db: Database, entry: Entry): number[] => {
-  const observers = db.all<{ userID: number }>(
+/** Returns the users who are notified of activities on this entry: participants, commenters and followers. */
+export function notifiedUsers(db: Database, entry: Entry): number[] {
+  const followers = db.all<{ userID: number }>(
     'SELECT userID FROM entryReaders WHERE kind = ? AND entryID = ? AND dayID = ? AND isObserver = 1',
     ...keysOf(entry),
   )
-  const leftOut = new Set(entry.excludedFollowers?.())
-  const followers = new Set(
-    [...commentersOf(db, entry), ...observers.filter(one => !leftOut.has(one.userID))].map(({ userID }) => userID),
-  )
-  return [...entry.getParticipants(), ...[...followers].filter(userID => entry.mayRead(userID))]
+  const excludedFollowers = new Set(entry.excludedFollowers?.())
+  const userIDs = new Set(commentersOf(db, entry).map(({ userID }) => userID))
+  for (const { userID } of followers) {
+    if (!excludedFollowers.has(userID)) userIDs.add(userID)
+  }
+  // Commenters may have lost access since they wrote.
+  const readers = [...userIDs].filter(userID => entry.mayRead(userID))
+  return [...entry.getParticipants(), ...readers]
 }
 
 /** A user's roles in an entry. */
@@ -162,27 +166,30 @@ export function listRoles(db: Database, entry: AuthoredEntry, readerID: number):
   return participants(db, entry, [], readers)
 }
 
+/** Returns the creator, the recipients, the commenters and these readers with all of their roles. */
 function participants(db: Database, entry: AuthoredEntry, recipients: number[], readers: ReaderRow[]): Participant[] {
-  const rows = new Map<number, Participant>()
-  const rowOf = (userID: number) => {
-    let row = rows.get(userID)
-    if (!row) rows.set(userID, (row = { userID, roles: [], firstReadTime: 0 }))
-    return row
+  const byUser = new Map<number, Participant>()
+  const findOrAdd = (userID: number): Participant => {
+    const participant = byUser.get(userID) ?? { userID, roles: [], firstReadTime: 0 }
+    byUser.set(userID, participant)
+    return participant
   }
-  rowOf(entry.createrID).roles.push('creater')
-  for (const userID of recipients) rowOf(userID).roles.push('recipient')
-  for (const { userID } of commentersOf(db, entry)) rowOf(userID).roles.push('commenter')
+  findOrAdd(entry.createrID).roles.push('creater')
+  for (const userID of recipients) findOrAdd(userID).roles.push('recipient')
+  for (const { userID } of commentersOf(db, entry)) findOrAdd(userID).roles.push('commenter')
   for (const { userID, firstReadTime, isLiker, isObserver, isIgnorer } of readers) {
     const roles: Participant['roles'] = []
     if (isLiker) roles.push('liker')
     if (isObserver) roles.push('observer')
     if (isIgnorer) roles.push('ignorer')
     // Administrators who have only read it have no role.
-    if (!rows.has(userID) && !roles.length) continue
-    rowOf(userID).roles.push(...roles)
-    rowOf(userID).firstReadTime = firstReadTime
+    const hasRole = byUser.has(userID) || roles.length > 0
+    if (!hasRole) continue
+    const participant = findOrAdd(userID)
+    participant.roles.push(...roles)
+    participant.firstReadTime = firstReadTime
   }
-  return [...rows.values()]
+  return [...byUser.values()]
 }
 
 /**

@@ -76,11 +76,12 @@ async function findIdeas(
   { q, ...filters }: ExportFilters,
 ): Promise<number[]> {
   if (!q?.trim()) return findPosts(db, ideas, session, filters, maxIdeas)
-  const found = new Set<Id>()
+  const searchResults = new Set<Id>()
   for await (const batch of searchList(db, session, { q, type: areas.idea.search }, maxIdeas)) {
-    for (const { ID } of batch as PostRecord[]) found.add(ID)
+    for (const { ID } of batch as PostRecord[]) searchResults.add(ID)
   }
-  return findPosts(db, ideas, session, { filter: '/all', ...filters }, maxIdeas).filter(ID => found.has(ID))
+  const ideaIDs = findPosts(db, ideas, session, { filter: '/all', ...filters }, maxIdeas)
+  return ideaIDs.filter(ID => searchResults.has(ID))
 }
 
 /** Loads the rows of the export in batches, with the ideas of these hotels. */

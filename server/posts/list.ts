@@ -23,13 +23,14 @@ export function postListRoutes(app: FastifyInstance, description: PostDescriptio
     { schema: { body: listRequest(description) } },
     (request): PostList => {
       const session = sessionOf(request)
-      const found = findPosts(db, description, session, request.body, pageSize + 1)
-      const posts = found.slice(0, pageSize).map(ID => postInList(db, ID)!)
+      // One more than the page shows whether there are more.
+      const postIDs = findPosts(db, description, session, request.body, pageSize + 1)
+      const posts = postIDs.slice(0, pageSize).map(ID => postInList(db, ID)!)
       return {
         success: true,
         [list]: listRecords(db, description, posts, session.userID),
         next: Number(request.body.first ?? 0) + pageSize,
-        showMore: found.length > pageSize,
+        showMore: postIDs.length > pageSize,
       }
     },
   )

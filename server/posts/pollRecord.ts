@@ -62,25 +62,29 @@ export function pollOf(db: Database, postID: number, readerID: number): PollReco
   if (!poll) return undefined
   const votes = votesOf(db, poll.ID)
   const voters = votersOf(db, poll)
-  const answered = [...new Set(votes.map(({ userID }) => userID))]
+  const votedUsers = [...new Set(votes.map(({ userID }) => userID))]
   // Users who have voted still count, even if they have left or may no longer vote.
-  const all = [...new Set([...voters, ...answered])]
-  const rules = { anonymous: !!poll.isAnonymous, answeredCount: answered.length, recipientCount: all.length }
-  const counted = hidesResults(rules) ? [] : votes
+  const recipients = [...new Set([...voters, ...votedUsers])]
+  const anonymous = !!poll.isAnonymous
+  const answeredCount = votedUsers.length
+  const countedVotes = hidesResults({ anonymous, answeredCount }) ? [] : votes
   return {
-    ...rules,
+    anonymous,
+    answeredCount,
+    recipientCount: recipients.length,
     ID: poll.ID,
     title: poll.title,
     text: poll.text,
     answers: answersOf(db, poll).map(answer => ({
       ...answer,
-      count: counted.filter(({ answerID }) => answerID === answer.ID).length,
+      count: countedVotes.filter(({ answerID }) => answerID === answer.ID).length,
     })),
     choice: poll.choice,
     deadline: poll.deadline ?? 0,
     reminder: poll.reminder ?? 0,
-    recipients: { all, answered },
-    replies: poll.isAnonymous ? votes.filter(({ userID }) => userID === readerID) : votes,
+    recipients: { all: recipients, answered: votedUsers },
+    // In an anonymous poll, users only see their own votes.
+    replies: anonymous ? votes.filter(({ userID }) => userID === readerID) : votes,
     createrID: poll.createrID,
     createTime: poll.createTime,
     closed: isOver(poll),

@@ -42,8 +42,10 @@ export function postFormRoutes(app: FastifyInstance, kind: PostKind) {
   if (kind !== 'handover') return
 
   app.post(`/${path}/lastContacted`, inQuorl, (request): LastContactedAnswer => {
-    const rows = lastContacted(db, sessionOf(request).userID, requireQuorl(request, request.body.quorlID))
-    const user = rows.flatMap(({ userID }) => userID ?? [])
-    return { success: true, recentRecipients: { user, group: rows.flatMap(({ groupID }) => groupID ?? []) } }
+    const quorlID = requireQuorl(request, request.body.quorlID)
+    const rows = lastContacted(db, sessionOf(request).userID, quorlID)
+    const userIDs = rows.map(({ userID }) => userID).filter(ID => ID !== null)
+    const groupIDs = rows.map(({ groupID }) => groupID).filter(ID => ID !== null)
+    return { success: true, recentRecipients: { user: userIDs, group: groupIDs } }
   })
 }

@@ -253,25 +253,27 @@ const recentSeconds = 3 * secondsPerDay
  */
 function rankedQueries(text: string, typed: TypedWord[]): RankedQuery[] {
   // Some hotels have rooms with the name "Room 214", so search with and without "Room".
-  const code = `(${[text, removeRoomWord(text)].map(one => exactTerm(codeTerm(one))).join(' OR ')})`
-  const person = `(${personTerm} AND ${matchAll(typed, ({ spellings }) => spellings.map(titleTerm).map(prefixTerm))})`
-  const title = matchAll(typed, ({ spellings }) => spellings.map(titleTerm).map(exactTerm))
-  const inTitles = matchAll(typed, titleTerms)
+  const code = `(${exactTerm(codeTerm(text))} OR ${exactTerm(codeTerm(removeRoomWord(text)))})`
+  const namedPerson = matchAll(typed, ({ spellings }) => spellings.map(titleTerm).map(prefixTerm))
+  const person = `(${personTerm} AND ${namedPerson})`
+  const exactTitle = matchAll(typed, ({ spellings }) => spellings.map(titleTerm).map(exactTerm))
+  const title = matchAll(typed, titleTerms)
+  const anywhere = matchAnywhere(typed)
   // Handbook articles stay valid, however old they are.
-  const article = `(${exactTerm(scopeTerm('article'))} AND ${inTitles})`
-  const start = unixNow() - recentSeconds
+  const article = `(${exactTerm(scopeTerm('article'))} AND ${title})`
+  const recentStart = unixNow() - recentSeconds
   // "#12" is a single entry, however old it is.
-  const codeStart = /^\s*#/.test(text) ? 0 : start
+  const codeStart = /^\s*#/.test(text) ? 0 : recentStart
   return [
     { match: code, start: codeStart },
     { match: `${person} NOT ${code}` },
-    { match: `(${article} AND ${title}) NOT ${code}` },
-    { match: `${article} NOT (${code} OR ${title})` },
+    { match: `(${article} AND ${exactTitle}) NOT ${code}` },
+    { match: `${article} NOT (${code} OR ${exactTitle})` },
     // Recent mentions come before old titles: a hundred old requests for a taxi would hide the latest note about one.
-    { match: `${matchAnywhere(typed)} NOT (${code} OR ${person} OR ${article})`, start },
+    { match: `${anywhere} NOT (${code} OR ${person} OR ${article})`, start: recentStart },
     { match: code, end: codeStart },
-    { match: `${title} NOT (${code} OR ${person} OR ${article})`, end: start },
-    { match: `${inTitles} NOT (${code} OR ${person} OR ${article} OR ${title})`, end: start },
-    { match: `${matchAnywhere(typed)} NOT (${code} OR ${person} OR ${inTitles})`, end: start },
+    { match: `${exactTitle} NOT (${code} OR ${person} OR ${article})`, end: recentStart },
+    { match: `${title} NOT (${code} OR ${person} OR ${article} OR ${exactTitle})`, end: recentStart },
+    { match: `${anywhere} NOT (${code} OR ${person} OR ${title})`, end: recentStart },
   ]
 }

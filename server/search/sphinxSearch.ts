@@ -20,7 +20,8 @@ export function searchRoutes(app: FastifyInstance) {
         return { success: true, results: listRecordsOf(db, session.userID, found), ...page }
       }
       const hits = await hitsOf(db, found, typed)
-      return { success: true, texts: [], results: isGuess ? hits.map(hit => ({ ...hit, isGuess })) : hits, ...page }
+      const results = isGuess ? hits.map(hit => ({ ...hit, isGuess })) : hits
+      return { success: true, texts: [], results, ...page }
     },
   )
 }

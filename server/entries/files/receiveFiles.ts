@@ -45,8 +45,9 @@ function newFileFields(request: FastifyRequest, ticket: string) {
 /** Adds a link or reference to a form, unless the form has it already. */
 export function addReference(request: FastifyRequest, ticket: string, file: Partial<AttachmentRow>): AttachmentRow {
   const { db } = request.server
-  const existing = sessionFiles(db, requireFormSession(request, ticket)).find(one => nameOf(one) === nameOf(file))
-  return existing ?? addFile(db, { ...newFileFields(request, ticket), ...file })
+  const formFiles = sessionFiles(db, requireFormSession(request, ticket))
+  const existingFile = formFiles.find(formFile => nameOf(formFile) === nameOf(file))
+  return existingFile ?? addFile(db, { ...newFileFields(request, ticket), ...file })
 }
 
 /** Adds a file that is stored on the disk to a form. */

@@ -80,7 +80,7 @@ export function notify(db: Database, entryActivity: EntryActivity, people: numbe
   )
   const recipients = new Set(people)
   for (const { userID } of ignorers) recipients.delete(userID)
-  insertNotifications(db, entryActivity, recipients, false)
+  insertNotifications(db, entryActivity, recipients, { isAsked: false })
 }
 
 /**
@@ -88,13 +88,20 @@ export function notify(db: Database, entryActivity: EntryActivity, people: numbe
  * on top of their list until it is read or resolved. Call this in the transaction that makes the change.
  */
 export const requestAction = (db: Database, entryActivity: EntryActivity, people: number[]) =>
-  insertNotifications(db, entryActivity, new Set(people), true)
+  insertNotifications(db, entryActivity, new Set(people), { isAsked: true })
 
-function insertNotifications(db: Database, entryActivity: EntryActivity, recipients: Set<number>, isAsked: boolean) {
+/** Inserts notifications. `isAsked` marks those whose recipients have to act. */
+function insertNotifications(
+  db: Database,
+  entryActivity: EntryActivity,
+  people: Set<number>,
+  { isAsked }: { isAsked: boolean },
+) {
   const { entry, action, userID, text = '', commentID, time = unixNow(), notifiesActor } = entryActivity
   // Notifications of scheduled jobs also go to the user in whose name they are sent.
-  if (!notifiesActor && definitionOf(action).trigger === 'user') recipients.delete(userID)
-  const list = JSON.stringify([...recipients])
+  const includesActor = notifiesActor || definitionOf(action).trigger !== 'user'
+  const recipients = [...people].filter(ID => includesActor || ID !== userID)
+  const recipientList = JSON.stringify(recipients)
   db.run(
     `INSERT INTO notifications (userID, kind, entryID, dayID, action, createrID, text, commentID, timestamp, isAsked)
      SELECT users.ID, ?, ?, ?, ?, ?, ?, ?, ?, ? FROM json_each(?) JOIN users ON users.ID = value`,
@@ -107,9 +114,9 @@ function insertNotifications(db: Database, entryActivity: EntryActivity, recipie
     commentID ?? null,
     time,
     isAsked ? 1 : 0,
-    list,
+    recipientList,
   )
-  invalidateNotifications(db, list)
+  invalidateNotifications(db, recipientList)
 }
 
 /**
@@ -119,10 +126,10 @@ export function notifyNewOwner(
   db: Database,
   change: Omit<EntryActivity, 'action'>,
   createrID: number,
-  formerID = createrID,
+  previousID = createrID,
 ): number[] {
-  if (formerID === createrID) return []
-  resolveActionRequests(db, change.entry, { people: [formerID], actions: ['handOver'] })
+  if (previousID === createrID) return []
+  resolveActionRequests(db, change.entry, { people: [previousID], actions: ['handOver'] })
   requestAction(db, { ...change, action: 'handOver' }, [createrID])
   return [createrID]
 }
@@ -139,15 +146,15 @@ interface ResolveFilter {
 }
 
 /** Resolves requests for an action on an entry, because it was done or cancelled, or the entry has ended. */
-export const resolveActionRequests = (db: Database, entryRef: EntryRef, ended: ResolveFilter = {}) =>
-  resolve(db, entryRef, ended, true)
+export const resolveActionRequests = (db: Database, entryRef: EntryRef, filter: ResolveFilter = {}) =>
+  resolve(db, entryRef, filter, { onlyRequests: true })
 
 /**
  * Resolves all notifications on an entry, since it no longer concerns these users. Returns the users who hadn't read
  * them yet.
  */
-export const resolveNotifications = (db: Database, entryRef: EntryRef, ended: ResolveFilter = {}) =>
-  resolve(db, entryRef, ended, false)
+export const resolveNotifications = (db: Database, entryRef: EntryRef, filter: ResolveFilter = {}) =>
+  resolve(db, entryRef, filter, { onlyRequests: false })
 
 /** The occurrence that notifications move to, with the beginning of its text, and its recipients. */
 export interface NextOccurrence {
@@ -183,11 +190,12 @@ export function moveNotificationsToOccurrence(db: Database, { kind, ID, dayID }:
   if (moved.length) invalidateNotifications(db, JSON.stringify(moved.map(({ userID }) => userID)))
 }
 
+/** Resolves the notifications on an entry that match the filter, and returns the users who hadn't read them yet. */
 function resolve(
   db: Database,
   { kind, ID, dayID }: EntryRef,
   { people, actions, doers, commentID }: ResolveFilter,
-  isAsked: boolean,
+  { onlyRequests }: { onlyRequests: boolean },
 ): number[] {
   const resolved = db.all<{ userID: number }>(
     `UPDATE notifications SET isOpen = 0
@@ -200,7 +208,7 @@ function resolve(
     kind,
     ID,
     dayID,
-    isAsked ? 1 : 0,
+    onlyRequests ? 1 : 0,
     people ? JSON.stringify(people) : null,
     actions ? JSON.stringify(actions) : null,
     JSON.stringify(persistentTypes),

@@ -3,6 +3,7 @@ import type { Entry } from '../../entries/entry.ts'
 import type { EntryKind } from '../../entries/entryKind.ts'
 import { deleteEntryData } from '../../entries/readers.ts'
 import { plainText } from '../../entries/richText.ts'
+import type { SearchItem } from '../../entries/searchable.ts'
 import { approvalRule, categoryPath } from './categoryTree.ts'
 import { listRecords } from './records.ts'
 import { articleRights, mayRead, relationTo, readersOf, seesVersion } from './rights.ts'
@@ -60,38 +61,39 @@ export function removeArticle(db: Database, ID: number) {
   db.run('DELETE FROM articles WHERE ID = ?', ID)
 }
 
+/**
+ * Returns published articles for the search index. `maxTextLength` is the number of characters that it needs of each
+ * text.
+ */
+function loadSearchItems(db: Database, IDs: number[], maxTextLength?: number): SearchItem[] {
+  const articles = db.all<ArticleRow & { text: string; tags: string }>(
+    `SELECT articles.*, text, tags FROM articles JOIN articleVersions ON articleVersions.ID = currentID
+     WHERE isPublished = 1 AND isTemplate = 0 AND ${isListedSql} AND articles.ID IN (SELECT value FROM json_each(?))`,
+    JSON.stringify(IDs),
+  )
+  return articles.map(({ ID, quorlID, createTime, title, tags, text }) => ({
+    ID,
+    dayID: 0,
+    quorlIDs: [quorlID],
+    list: 'article',
+    time: createTime,
+    title,
+    codes: [`#${ID}`],
+    names: tags.split(','),
+    texts: [plainText(text, maxTextLength)],
+  }))
+}
+
 /** Describes articles for files, notifications, templates and the search. */
 export const articleKind: EntryKind = {
   name: 'article',
   attachmentBase: 'article/attachement',
   search: {
-    searchItems: (db, IDs, enough) =>
-      db
-        .all<ArticleRow & { text: string; tags: string }>(
-          `SELECT articles.*, text, tags FROM articles JOIN articleVersions ON articleVersions.ID = currentID
-           WHERE isPublished = 1 AND isTemplate = 0 AND ${isListedSql} AND articles.ID IN (SELECT value FROM json_each(?))`,
-          JSON.stringify(IDs),
-        )
-        .map(({ ID, quorlID, createTime, title, tags, text }) => ({
-          ID,
-          dayID: 0,
-          quorlIDs: [quorlID],
-          list: 'article',
-          time: createTime,
-          title,
-          codes: [`#${ID}`],
-          names: tags.split(','),
-          texts: [plainText(text, enough)],
-        })),
-    listRecords: (db, userID, entries) =>
-      listRecords(
-        db,
-        rowsOf(
-          db,
-          entries.map(({ ID }) => ID),
-        ),
-        userID,
-      ),
+    searchItems: loadSearchItems,
+    listRecords(db, userID, entries) {
+      const IDs = entries.map(({ ID }) => ID)
+      return listRecords(db, rowsOf(db, IDs), userID)
+    },
     hitFields: (db, entries) =>
       entries.map(({ ID }) => {
         const { categoryID, lang, langGroup, title } = articleRow(db, ID)!
@@ -101,9 +103,9 @@ export const articleKind: EntryKind = {
 
   content: {
     isHidden: (db, ID) => !!articleRow(db, ID)?.isTemplate,
-    records: (db, userID, IDs) => {
+    records(db, userID, IDs) {
       const rows = rowsOf(db, IDs)
-      return listRecords(db, rows, userID).map((record, at) => ({ ...record, title: rows[at]!.title }))
+      return listRecords(db, rows, userID).map((record, index) => ({ ...record, title: rows[index]!.title }))
     },
     remove: removeArticle,
     editTime: (db, ID) => articleRow(db, ID)?.lastChange,

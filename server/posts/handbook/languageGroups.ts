@@ -56,6 +56,32 @@ export function joinGroup(request: FastifyRequest, newArticle: ArticleRow, group
   }
 }
 
+/** Returns the articles with the same content in other languages, without those that the user must not know of. */
+function languageGroupOf(db: Database, article: ArticleRow, userID: number): LanguageGroupAnswer {
+  const articles = articlesInGroup(db, article, article.langGroup || article.ID)
+  const readableIDs = new Set(articles.map(({ ID }) => ID).filter(ID => mayRead(db, ID, userID)))
+  // Other users must not learn that an unpublished article exists.
+  const shownArticles = articles.filter(({ ID, isPublished }) => readableIDs.has(ID) || isPublished)
+  const languages = shownArticles.map(({ lang }) => lang)
+  const duplicates = languages.filter((language, index) => languages.indexOf(language) !== index)
+  return {
+    success: true,
+    langGroup: shownArticles.map(shownArticle => {
+      const read = readableIDs.has(shownArticle.ID)
+      return {
+        ID: shownArticle.ID,
+        lang: shownArticle.lang,
+        categoryID: shownArticle.categoryID,
+        langGroup: shownArticle.langGroup,
+        currentUserRights: { read, delete: read && articleRights(relationTo(db, shownArticle, userID)).delete },
+        curentVersion: { title: read ? shownArticle.title : '' },
+      }
+    }),
+    languagesInUse: [...new Set(languages)],
+    languageDuplicates: [...new Set(duplicates)],
+  }
+}
+
 /** Routes for articles in several languages. */
 export function languageGroupRoutes(app: FastifyInstance) {
   const { db } = app
@@ -66,30 +92,8 @@ export function languageGroupRoutes(app: FastifyInstance) {
   }))
 
   app.post<ByID>('/article.json/:ID/langGroup', (request): LanguageGroupAnswer => {
-    const { userID } = sessionOf(request)
-    const openedArticle = openArticle(request, request.params.ID)
-    const articles = articlesInGroup(db, openedArticle, openedArticle.langGroup || openedArticle.ID)
-    const readableIDs = new Set(articles.map(({ ID }) => ID).filter(ID => mayRead(db, ID, userID)))
-    // Other users must not learn that an unpublished article exists.
-    const shownArticles = articles.filter(({ ID, isPublished }) => readableIDs.has(ID) || isPublished)
-    const languages = shownArticles.map(({ lang }) => lang)
-    const duplicates = languages.filter((language, index) => languages.indexOf(language) !== index)
-    return {
-      success: true,
-      langGroup: shownArticles.map(article => {
-        const read = readableIDs.has(article.ID)
-        return {
-          ID: article.ID,
-          lang: article.lang,
-          categoryID: article.categoryID,
-          langGroup: article.langGroup,
-          currentUserRights: { read, delete: read && articleRights(relationTo(db, article, userID)).delete },
-          curentVersion: { title: read ? article.title : '' },
-        }
-      }),
-      languagesInUse: [...new Set(languages)],
-      languageDuplicates: [...new Set(duplicates)],
-    }
+    const article = openArticle(request, request.params.ID)
+    return languageGroupOf(db, article, sessionOf(request).userID)
   })
 
   app.post<ByID & { Body: { langGroup: Id } }>(
@@ -122,7 +126,7 @@ export function languageGroupRoutes(app: FastifyInstance) {
     (request): Answer => {
       const article = requireEditableArticle(request, request.params.ID)
       const { lang } = request.body
-      if (!articleLanguages.some(one => one.ID === lang)) throw new HttpError(400, 'This no longer exists.')
+      if (!articleLanguages.some(({ ID }) => ID === lang)) throw new HttpError(400, 'This no longer exists.')
       db.transaction(() => {
         recordChange(request, articleRef(article))
         db.update('articles', article.ID, { lang })

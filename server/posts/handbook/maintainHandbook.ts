@@ -18,9 +18,10 @@ function recheckPendingVersions(db: Database, now: number) {
     `SELECT articles.* FROM articles JOIN articleVersions ON articleVersions.ID = pendingID
      WHERE pendingID IS NOT NULL AND approval = 'pending' AND isTemplate = 0 ORDER BY pendingID`,
   )
-  const batches = Math.ceil(pending.length / batchSize)
-  const first = (Math.floor(now / secondsPerMinute) % batches) * batchSize
-  for (const article of pending.slice(first, first + batchSize)) db.transaction(() => recheckApproval(db, article))
+  const batchCount = Math.ceil(pending.length / batchSize)
+  const currentMinute = Math.floor(now / secondsPerMinute)
+  const start = (currentMinute % batchCount) * batchSize
+  for (const article of pending.slice(start, start + batchSize)) db.transaction(() => recheckApproval(db, article))
 }
 
 /** Checks the requested deletions again, since the number of approvals that they need may have changed. */

@@ -102,7 +102,7 @@ export function approversOf(db: Database, { ID }: Pick<ArticleRow, 'ID'>): { nam
     { ID },
   )
   const all = people.map(({ userID }) => userID)
-  const named = people.filter(one => one.isNamed).map(({ userID }) => userID)
+  const named = people.filter(({ isNamed }) => isNamed).map(({ userID }) => userID)
   return { named: named.length ? named : all, all }
 }
 

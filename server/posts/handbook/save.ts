@@ -188,9 +188,8 @@ function settingsToSave(
   const reviewInterval = body.reviewInterval || null
   const previousInterval = previous?.reviewInterval ?? null
   // The next review is due a whole interval after this change. If the interval stays the same, so does its date.
-  if (reviewInterval !== previousInterval)
-    Object.assign(settings, { reviewInterval, ...nextReview(reviewInterval, now) })
-  return settings
+  if (reviewInterval === previousInterval) return settings
+  return { ...settings, reviewInterval, ...nextReview(reviewInterval, now) }
 }
 
 /**

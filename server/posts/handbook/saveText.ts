@@ -91,6 +91,7 @@ export function saveText(db: Database, article: ArticleRow, text: ArticleText, a
     submitVersion(db, article, version, userID, neededApprovals, relation)
   } else {
     const latestArticle = articleRow(db, article.ID)!
+    // `approve` publishes the version, too, and records the author as the one who has approved it.
     if (neededApprovals) approve(db, latestArticle, version, userID)
     else publishVersion(db, latestArticle, version, userID)
   }

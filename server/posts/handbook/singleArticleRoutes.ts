@@ -29,6 +29,7 @@ export function singleArticleRoutes(app: FastifyInstance) {
     const { userID } = sessionOf(request)
     const row = openArticle(request, request.params.ID)
     const relation = relationTo(db, row, userID)
+    // Create the record before marking the article as read, since it says whether the article was new to the user.
     const article = articleRecord(db, row, userID)
     // An article that the app prefetches in the background doesn't count as read.
     if (!request.query.background) {
@@ -37,6 +38,7 @@ export function singleArticleRoutes(app: FastifyInstance) {
       db.tryToWrite(() => markVersionRead(db, row, userID, until))
     }
     const { permission } = approvalRule(categoryPath(db, row.categoryID))
+    const feedback = pendingVersion(db, row, relation, userID)?.feedback
     return {
       success: true,
       article,
@@ -44,7 +46,7 @@ export function singleArticleRoutes(app: FastifyInstance) {
       attachements: article.curentVersion.attachements,
       approvalPermission: permission,
       approvalCount: approvalsNeeded(db, row),
-      feedback: JSON.parse(pendingVersion(db, row, relation, userID)?.feedback ?? 'null'),
+      feedback: feedback ? JSON.parse(feedback) : null,
       ...editingOf(db, articleRef(row), userID),
     }
   })
@@ -53,16 +55,18 @@ export function singleArticleRoutes(app: FastifyInstance) {
     articlePermissions(db, requireArticleRight(request, request.params.ID, 'edit')),
   )
 
-  for (const [word, field, value] of [
-    ['observe', 'isObserver', true],
-    ['ignore', 'isIgnorer', true],
-    ['unignore', 'isIgnorer', false],
-  ] as const) {
+  const flagRoutes = [
+    { name: 'observe', flag: 'isObserver', value: true },
+    { name: 'ignore', flag: 'isIgnorer', value: true },
+    { name: 'unignore', flag: 'isIgnorer', value: false },
+  ] as const
+  for (const { name, flag, value } of flagRoutes) {
     app.post(
-      `/article/${word}`,
+      `/article/${name}`,
       { schema: { body: objectSchema<{ id: Id }>({ id: idSchema }) } },
       (request): Answer => {
-        setReaderFlag(db, articleRef(openArticle(request, request.body.id)), sessionOf(request).userID, field, value)
+        const article = openArticle(request, request.body.id)
+        setReaderFlag(db, articleRef(article), sessionOf(request).userID, flag, value)
         return { success: true }
       },
     )
@@ -81,8 +85,9 @@ export function singleArticleRoutes(app: FastifyInstance) {
       const entryActivity = { entry: articleEntry(db, article), userID: sessionOf(request).userID }
       const current = versionRow(db, article.currentID)!
       // Skip users who have read the article since the list of those who haven't was loaded.
-      const isAsked = (ID: number) => !hasRead(db, article, current, ID) && mayRead(db, article.ID, ID)
-      await remindInBatches(db, entryActivity, request.body.unreadID.map(Number), isAsked)
+      const isUnread = (readerID: number) =>
+        !hasRead(db, article, current, readerID) && mayRead(db, article.ID, readerID)
+      await remindInBatches(db, entryActivity, request.body.unreadID.map(Number), isUnread)
       return { success: true }
     },
   )

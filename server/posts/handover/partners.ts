@@ -18,7 +18,7 @@ const maxWaitMs = 20_000
 /** Routes for the actions that external partners carry out for a handover. */
 export function partnerRoutes(app: FastifyInstance) {
   const { db } = app
-  const open = (request: Parameters<typeof sessionOf>[0], ID: Id = 0) =>
+  const requireHandover = (request: Parameters<typeof sessionOf>[0], ID: Id = 0) =>
     requireEntry(request, { kind: 'handover', ID: Number(ID), dayID: 0 })
 
   app.get('/api/partner', () => ({ success: true, partners: [] }))
@@ -39,10 +39,10 @@ export function partnerRoutes(app: FastifyInstance) {
       },
     },
     (request): DoActionAnswer => {
-      const { itemID } = request.body
-      const { ID } = open(request, itemID)
+      const { ID } = requireHandover(request, request.body.itemID)
       const { userID } = sessionOf(request)
-      return { success: true, jobID: db.transaction(() => createJob(db, ID, userID, request.body)) }
+      const jobID = db.transaction(() => createJob(db, ID, userID, request.body))
+      return { success: true, jobID }
     },
   )
 
@@ -51,22 +51,25 @@ export function partnerRoutes(app: FastifyInstance) {
     { schema: { body: objectSchema<{ jobID: Id }>({ jobID: idSchema }) } },
     async (request): Promise<RunJobAnswer> => {
       const job = findJob(db, Number(request.body.jobID))
-      open(request, job?.postID)
-      if (job!.status === 'pending') await Promise.race([run(job!), setTimeout(maxWaitMs, undefined, { ref: false })])
-      return { success: true, status: findJob(db, job!.ID)?.status ?? 'failed' }
+      // Throws if there is no such job, too.
+      requireHandover(request, job?.postID)
+      const { ID, status } = job!
+      if (status === 'pending') await Promise.race([run(job!), setTimeout(maxWaitMs, undefined, { ref: false })])
+      const jobAfterRun = findJob(db, ID)
+      return { success: true, status: jobAfterRun?.status ?? 'failed' }
     },
   )
 
-  const running = new Map<number, Promise<void>>()
+  const runningJobs = new Map<number, Promise<void>>()
   /** Runs a partner job. Simultaneous calls for the same job share one run. */
   function run(job: JobRow): Promise<void> {
-    const work =
-      running.get(job.ID) ??
-      execute(job)
-        .catch(err => app.log.error({ err }, 'The result of a partner job could not be stored'))
-        .finally(() => running.delete(job.ID))
-    running.set(job.ID, work)
-    return work
+    const currentRun = runningJobs.get(job.ID)
+    if (currentRun) return currentRun
+    const newRun = execute(job)
+      .catch(err => app.log.error({ err }, 'The result of a partner job could not be stored'))
+      .finally(() => runningJobs.delete(job.ID))
+    runningJobs.set(job.ID, newRun)
+    return newRun
   }
 
   /**
