@@ -79,79 +79,77 @@ export function sendToGuest(db: Database, post: PostRow, comment: CommentRow) {
 const queuedSql = `guestMessages JOIN comments ON comments.ID = commentID JOIN commentThreads ON commentThreads.ID = threadID
   WHERE sent IS NULL AND error IS NULL`
 
+const nextQueuedMessage = (db: Database, postID: number) =>
+  db.get<CommentRow>(`SELECT comments.* FROM ${queuedSql} AND entryID = ? ORDER BY comments.ID LIMIT 1`, postID)
+
+/**
+ * Sends a message to a guest. Returns true if nothing more has to be done for it: it was sent, or has failed for good.
+ */
+async function send(db: Database, postID: number, comment: CommentRow): Promise<boolean> {
+  const { ID, text, contentType, createTime, writtenTime } = comment
+  // Don't send a message that has been queued for a day: its text may be outdated, and the guest no longer expects it.
+  const isOutdated = (writtenTime ?? createTime) < unixNow() - secondsPerDay
+  if (isOutdated) return markFailed(db, postID, comment)
+  const post = postRow(db, postID)!
+  const pool = findPool(db, { kind: 'handover', ID: postID, dayID: 0 }, `comment/${ID}`)
+  const files = db.all<GuestMessage['files'][number]>(
+    'SELECT file, title, mimeType FROM attachments WHERE poolID = ? AND file IS NOT NULL',
+    pool?.ID ?? 0,
+  )
+  try {
+    const delivery = externalSystems.messenger!.send({
+      ID,
+      to: guestOptions(post)!.address,
+      text: contentType === 'text/html' ? plainText(text) : text,
+      files,
+    })
+    // A confirmation that arrives after the timeout is stored, too.
+    await withTimeout(delivery.then(() => messageReached(db, ID, 'sent')))
+    return true
+  } catch (error) {
+    // After any other error, the message is sent again later.
+    if (error instanceof FinalRejection) return markFailed(db, postID, comment)
+    return false
+  }
+}
+
+/** Marks a message as failed, and notifies its author, who believes that the guest has got it. */
+function markFailed(db: Database, postID: number, { ID: commentID, createrID: userID, text }: CommentRow): true {
+  const entry = findEntry(db, { kind: 'handover', ID: postID, dayID: 0 })
+  db.transaction(() => {
+    // An earlier attempt may have reached the guest meanwhile.
+    const { changes } = db.run(
+      'UPDATE guestMessages SET error = ? WHERE commentID = ? AND sent IS NULL',
+      unixNow(),
+      commentID,
+    )
+    if (!entry || !changes) return
+    requestAction(db, { entry, action: 'unsent', userID, text: excerpt(text), commentID }, [userID])
+  })
+  return true
+}
+
 /** Sends the messages of the staff to guests: one after the other for each guest, independently of other guests. */
 export function guestChatRoutes(app: FastifyInstance) {
   const { db } = app
   /** Handovers for which a message is being sent. */
   const busyPosts = new Set<number>()
 
-  const nextQueuedMessage = (postID: number) =>
-    db.get<CommentRow>(`SELECT comments.* FROM ${queuedSql} AND entryID = ? ORDER BY comments.ID LIMIT 1`, postID)
-
   /** Sends the queued messages of a handover in order. */
   async function sendAll(postID: number) {
     if (!externalSystems.messenger || busyPosts.has(postID)) return
     busyPosts.add(postID)
     try {
-      let message = nextQueuedMessage(postID)
+      let message = nextQueuedMessage(db, postID)
       while (message) {
-        const isDone = await send(postID, message)
+        const isDone = await send(db, postID, message)
         // Try again in a minute. Later messages wait, so that the guest gets them in order.
         if (!isDone) return
-        message = nextQueuedMessage(postID)
+        message = nextQueuedMessage(db, postID)
       }
     } finally {
       busyPosts.delete(postID)
     }
-  }
-
-  /**
-   * Sends a message to a guest. Returns true if nothing more has to be done for it: it was sent, or has failed for
-   * good.
-   */
-  async function send(postID: number, comment: CommentRow): Promise<boolean> {
-    const { ID, text, contentType, createTime, writtenTime } = comment
-    // Don't send a message that has been queued for a day: its text may be outdated, and the guest no longer expects
-    // it.
-    const isOutdated = (writtenTime ?? createTime) < unixNow() - secondsPerDay
-    if (isOutdated) return markFailed(postID, comment)
-    const post = postRow(db, postID)!
-    const pool = findPool(db, { kind: 'handover', ID: postID, dayID: 0 }, `comment/${ID}`)
-    const files = db.all<GuestMessage['files'][number]>(
-      'SELECT file, title, mimeType FROM attachments WHERE poolID = ? AND file IS NOT NULL',
-      pool?.ID ?? 0,
-    )
-    try {
-      const delivery = externalSystems.messenger!.send({
-        ID,
-        to: guestOptions(post)!.address,
-        text: contentType === 'text/html' ? plainText(text) : text,
-        files,
-      })
-      // A confirmation that arrives after the timeout is stored, too.
-      await withTimeout(delivery.then(() => messageReached(db, ID, 'sent')))
-      return true
-    } catch (error) {
-      // After any other error, the message is sent again later.
-      if (error instanceof FinalRejection) return markFailed(postID, comment)
-      return false
-    }
-  }
-
-  /** Marks a message as failed, and notifies its author, who believes that the guest has got it. */
-  function markFailed(postID: number, { ID: commentID, createrID: userID, text }: CommentRow): true {
-    const entry = findEntry(db, { kind: 'handover', ID: postID, dayID: 0 })
-    db.transaction(() => {
-      // An earlier attempt may have reached the guest meanwhile.
-      const { changes } = db.run(
-        'UPDATE guestMessages SET error = ? WHERE commentID = ? AND sent IS NULL',
-        unixNow(),
-        commentID,
-      )
-      if (!entry || !changes) return
-      requestAction(db, { entry, action: 'unsent', userID, text: excerpt(text), commentID }, [userID])
-    })
-    return true
   }
 
   const sendInBackground = (postID: number) =>

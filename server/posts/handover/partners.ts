@@ -2,6 +2,7 @@ import type { Id } from '../../../api/common.ts'
 import type { DoActionAnswer, DoActionRequest, RunJobAnswer } from '../../../api/posts/handovers.ts'
 import type { FastifyInstance } from 'fastify'
 import { setTimeout } from 'node:timers/promises'
+import type { Database } from '../../core/data/database.ts'
 import { sessionOf } from '../../core/org/access.ts'
 import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
@@ -14,6 +15,43 @@ import { withTimeout, FinalRejection, externalSystems } from './partnerConnector
 
 /** How long a request waits for a partner, in milliseconds. Then the app asks again. */
 const maxWaitMs = 20_000
+
+/**
+ * Sends a job to the partner, and stores the results. If the partner can't be reached, the job stays pending, and is
+ * sent again later.
+ */
+async function execute(db: Database, job: JobRow) {
+  const { apiType = '', reference = '' } = partnerOf(postRow(db, job.postID)!) ?? {}
+  const partner = externalSystems.partners.get(apiType)
+  if (!partner) return failIfExpired(db, job)
+  try {
+    const { ID, action, fields } = job
+    const response = partner.run({ ID, reference, action, fields: JSON.parse(fields) })
+    // Results that arrive after the timeout are stored, too.
+    await withTimeout(response.then(results => endJob(db, job, 'done', results)))
+  } catch (error) {
+    if (error instanceof FinalRejection) endJob(db, job, 'failed', [error.message])
+    else failIfExpired(db, job)
+  }
+}
+
+/**
+ * Ends a job that has been pending for an hour. Until then, nobody can start another one, since the partner may have
+ * carried out the action.
+ */
+function failIfExpired(db: Database, job: JobRow) {
+  if (job.createTime < unixNow() - secondsPerHour) endJob(db, job, 'failed', [])
+}
+
+function endJob(db: Database, { ID }: JobRow, status: 'done' | 'failed', results: string[]) {
+  // Don't overwrite "done": an earlier attempt may have succeeded late.
+  db.run(
+    "UPDATE partnerJobs SET status = ?, results = ? WHERE ID = ? AND status != 'done'",
+    status,
+    JSON.stringify(results.map(cleanHtml)),
+    ID,
+  )
+}
 
 /** Routes for the actions that external partners carry out for a handover. */
 export function partnerRoutes(app: FastifyInstance) {
@@ -65,48 +103,11 @@ export function partnerRoutes(app: FastifyInstance) {
   function run(job: JobRow): Promise<void> {
     const currentRun = runningJobs.get(job.ID)
     if (currentRun) return currentRun
-    const newRun = execute(job)
+    const newRun = execute(db, job)
       .catch(err => app.log.error({ err }, 'The result of a partner job could not be stored'))
       .finally(() => runningJobs.delete(job.ID))
     runningJobs.set(job.ID, newRun)
     return newRun
-  }
-
-  /**
-   * Sends a job to the partner, and stores the results. If the partner can't be reached, the job stays pending, and is
-   * sent again later.
-   */
-  async function execute(job: JobRow) {
-    const { apiType = '', reference = '' } = partnerOf(postRow(db, job.postID)!) ?? {}
-    const partner = externalSystems.partners.get(apiType)
-    if (!partner) return failIfExpired(job)
-    try {
-      const { ID, action, fields } = job
-      const response = partner.run({ ID, reference, action, fields: JSON.parse(fields) })
-      // Results that arrive after the timeout are stored, too.
-      await withTimeout(response.then(results => endJob(job, 'done', results)))
-    } catch (error) {
-      if (error instanceof FinalRejection) endJob(job, 'failed', [error.message])
-      else failIfExpired(job)
-    }
-  }
-
-  /**
-   * Ends a job that has been pending for an hour. Until then, nobody can start another one, since the partner may have
-   * carried out the action.
-   */
-  function failIfExpired(job: JobRow) {
-    if (job.createTime < unixNow() - secondsPerHour) endJob(job, 'failed', [])
-  }
-
-  function endJob({ ID }: JobRow, status: 'done' | 'failed', results: string[]) {
-    // Don't overwrite "done": an earlier attempt may have succeeded late.
-    db.run(
-      "UPDATE partnerJobs SET status = ?, results = ? WHERE ID = ? AND status != 'done'",
-      status,
-      JSON.stringify(results.map(cleanHtml)),
-      ID,
-    )
   }
 
   // The app runs a job right after creating it. This continues jobs that were left over when a phone or the server
