@@ -1,4 +1,5 @@
 import type { AttachmentRecord } from '../../api/entries/attachments.ts'
+import type { PdfOptions } from '../../api/entries/pdf.ts'
 import { writtenAt, type CommentRecord } from '../../api/entries/comments.ts'
 import type { Id } from '../../api/common.ts'
 import { hidesResults, type PollRecord } from '../../api/posts/polls.ts'
@@ -32,6 +33,14 @@ function printPoll(poll: PollRecord, { t }: Texts): PdfPart[] {
   ]
 }
 
+/** Prints a text with its pictures. Returns its other files separately, since other parts may come before them. */
+async function printText(dataDir: string, html: string, attachments: AttachmentRecord[], options: PdfOptions) {
+  const files = options.attachements ? attachments : []
+  const { pictures, others } = await picturesIn(dataDir, html, files)
+  const text: PdfPart = { html, pictures }
+  return { text, files: await printedFiles(dataDir, others, options.picturesPerRow) }
+}
+
 /** The PDF of a post, with its comments if the user wants them. */
 export const postPdf = ({ kind, pdfParts, chat }: PostDescription): PdfReport<{ ID: Id }> => ({
   type: `${kind}PDF`,
@@ -57,15 +66,10 @@ export const postPdf = ({ kind, pdfParts, chat }: PostDescription): PdfReport<{ 
       const name = Number(createrID) === guest?.userID ? guest.name : names.person(createrID)
       return { text: [name, names.time(createTime)].join(', '), style: 'quiet' }
     }
-    async function printText(html: string, attachments: AttachmentRecord[] = []) {
-      const files = options.attachements ? attachments : []
-      const { pictures, others } = await picturesIn(settings.dataDir, html, files)
-      const text: PdfPart = { html, pictures }
-      return { text, files: await printedFiles(settings.dataDir, others, options.picturesPerRow) }
-    }
+
     async function printComment(comment: CommentRecord): Promise<PdfPart[]> {
       const { createrID, text, contentType, attachements } = comment
-      const printed = await printText(text, attachements)
+      const printed = await printText(settings.dataDir, text, attachements ?? [], options)
       const isHtml = contentType === 'text/html'
       return [
         printAuthor(createrID || 0, writtenAt(comment)),
@@ -74,7 +78,8 @@ export const postPdf = ({ kind, pdfParts, chat }: PostDescription): PdfReport<{ 
       ]
     }
 
-    const { text, files } = await printText(post.text, poolsOf(db, entry).get('')?.attachements)
+    const attachments = poolsOf(db, entry).get('')?.attachements ?? []
+    const { text, files } = await printText(settings.dataDir, post.text, attachments, options)
     const parts: PdfPart[] = [{ text: post.title, style: 'title' }, printAuthor(post.createrID, post.createTime), text]
     const poll = pollOf(db, entry.ID, userID)
     if (poll) parts.push(...printPoll(poll, texts))

@@ -118,23 +118,11 @@ function saveArticle(request: SaveRequest, quorlID: number, previous?: ArticleRo
   }
 
   return db.transaction(() => {
-    let ID: number
     if (previous) {
-      ID = previous.ID
       recordEdit(request, articleRef(previous))
-      db.update('articles', ID, settings)
-    } else {
-      const templateID = Number(body.templateID) || null
-      ID = addArticle(db, {
-        ...settings,
-        title,
-        quorlID,
-        templateID,
-        isTemplate: isTemplate ? 1 : 0,
-        createrID: userID,
-      })
-      if (!isTemplate) recordTemplateUse(db, userID, templateID ?? 0)
+      db.update('articles', previous.ID, settings)
     }
+    const ID = previous?.ID ?? insertArticle(request, { ...settings, title, quorlID, isTemplate: isTemplate ? 1 : 0 })
     if (choosesReaders) writeReadersAndEditors(db, { ID, quorlID }, body)
     writePeople(db, { ID, quorlID }, 'notify', { user: body.recipients, group: body.groupRecipients })
     if (body.langGroup && !isTemplate) joinGroup(request, articleRow(db, ID)!, body.langGroup)
@@ -149,6 +137,16 @@ function saveArticle(request: SaveRequest, quorlID: number, previous?: ArticleRo
     const version = editVersion(db, articleRef(article))
     return { success: true, article: articleRecord(db, article, userID), editVersion: version }
   })
+}
+
+/** Inserts an article without its text, and returns its ID. */
+function insertArticle(request: SaveRequest, article: Omit<Parameters<typeof addArticle>[1], 'createrID'>): number {
+  const { db } = request.server
+  const { userID } = sessionOf(request)
+  const templateID = Number(request.body.templateID) || null
+  const ID = addArticle(db, { ...article, templateID, createrID: userID })
+  if (!article.isTemplate) recordTemplateUse(db, userID, templateID ?? 0)
+  return ID
 }
 
 /** Whether the article has files after saving. Then it needs no text. */
