@@ -1,6 +1,5 @@
 import { hasValue, type Flag, type Id } from '../../api/common.ts'
 import { areaInfo } from '../../api/org/entryTypes.ts'
-
 import {
   postRules,
   postFormatOf,
@@ -140,9 +139,10 @@ function updatePost(
   const post = postInList(db, ID)!
   applyUploads(db, { ticket: body.ticket, userID, isHidden: !!row.isTemplate }, postEntry(db, post))
 
-  const hasSameContent = previous.text === row.text && contentSnapshot(db, previous) === previousSnapshot
-  if (hasSameContent && !notifiesOfChange) {
-    // Saving without changes doesn't count as activity, unless the user wants to notify others of the previous change.
+  // Saving without changes doesn't count as activity, unless the user wants to notify others of the previous change.
+  const isUnchanged =
+    !notifiesOfChange && previous.text === row.text && contentSnapshot(db, previous) === previousSnapshot
+  if (isUnchanged) {
     db.update('posts', ID, { lastAction: previous.lastAction })
   } else if (!row.isTemplate && row.isTold) {
     if (previous.isTold) recordPostActivity(db, post, userID, 'edit', { isSilent: !notifiesOfChange })

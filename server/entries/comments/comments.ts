@@ -163,11 +163,11 @@ function addComment(
   request: FastifyRequest<{ Body: CreateCommentRequest }>,
   kind: EntryKind,
   entry: Entry,
+  text: string,
 ): SavedComment {
   const { body, server } = request
   const { db } = server
   const { userID } = sessionOf(request)
-  const text = cleanText(body)
   const writtenTime = queuedSince(request)
   const thread = openThread(db, entry, body.threadID)
   if (thread.type === 'BOT' && !entry.mayChat?.()) throw new HttpError(403, 'The guest cannot be reached now')
@@ -200,11 +200,14 @@ function addComment(
 }
 
 /** Changes the text and files of a comment, and updates its notifications. Call this inside a transaction. */
-function changeComment(request: FastifyRequest<{ Body: SaveCommentRequest }>, entry: Entry): SavedComment {
+function changeComment(
+  request: FastifyRequest<{ Body: SaveCommentRequest }>,
+  entry: Entry,
+  text: string,
+): SavedComment {
   const { body, server } = request
   const { db } = server
   const { userID } = sessionOf(request)
-  const text = cleanText(body)
   const writtenTime = queuedSince(request) ?? unixNow()
   const previous = requireComment(db, entry, body.commentID)
   if (previous.createrID !== userID) throw new HttpError(403, 'You are not allowed to do this.')
@@ -268,7 +271,8 @@ export function commentRoutes(app: FastifyInstance) {
       (request): CommentAnswer => {
         const { entry, rights, createResponse } = requireSubject(request, kind, request.body)
         if (!rights.comment) throw new HttpError(403, 'You are not allowed to do this.')
-        const comment = db.transaction(() => addComment(request, kind, entry))
+        const text = cleanText(request.body)
+        const comment = db.transaction(() => addComment(request, kind, entry, text))
         return { ...createResponse(), comment }
       },
     )
@@ -286,7 +290,8 @@ export function commentRoutes(app: FastifyInstance) {
       },
       (request): CommentAnswer => {
         const { entry, createResponse } = requireSubject(request, kind, request.body)
-        const comment = db.transaction(() => changeComment(request, entry))
+        const text = cleanText(request.body)
+        const comment = db.transaction(() => changeComment(request, entry, text))
         return { ...createResponse(), comment }
       },
     )

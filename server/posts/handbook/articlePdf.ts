@@ -69,9 +69,8 @@ function printedState({ approval }: VersionRow, approverNames: string[], { t, lo
     case 'declined':
       return t('Declined', 'handbook')
     case 'approved': {
-      if (!approverNames.length) return ''
       const names = new Intl.ListFormat(locale).format(approverNames)
-      return t('Approved by %names', 'activity', { '%names': names })
+      return names && t('Approved by %names', 'activity', { '%names': names })
     }
   }
 }
