@@ -67,7 +67,7 @@ function hotelsOfUser(db: Database, userID: number): Hotel[] {
   )
   return rows.map(row => {
     const tmTools: TmToolRecord[] = JSON.parse(row.tmTools)
-    // `states` has the areas from which the user is locked out.
+    // `states` contains a lock, such as "noHandbook", for each area that the user has no access to.
     const products = accessibleProducts(JSON.parse(row.products), tmTools, row.states.split(','))
     return { ID: row.ID, products, tmTools }
   })

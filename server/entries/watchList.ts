@@ -8,7 +8,6 @@ import type {
 } from '../../api/entries/activities.ts'
 import type { Answer } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-
 import { changeOptions, readOptions } from '../core/accounts/userOptions.ts'
 import type { Database } from '../core/data/database.ts'
 import { sessionOf } from '../core/org/access.ts'

@@ -68,7 +68,7 @@ export function postKind(description: PostDescription): EntryKind {
     attachmentBase: `${path}/attachement`,
     reactionBase: `${path}/reactions`,
     search: {
-      searchItems: (db, IDs, maxTextLength) => loadSearchItems(db, kind, IDs, maxTextLength),
+      searchItems: (db, IDs, neededLength) => loadSearchItems(db, kind, IDs, neededLength),
       listRecords(db, userID, entries) {
         const IDs = entries.map(({ ID }) => ID)
         return loadRecords(db, userID, IDs)
@@ -96,8 +96,8 @@ export function postKind(description: PostDescription): EntryKind {
   }
 }
 
-/** Returns posts for the search index. `maxTextLength` is the number of characters that it needs of each text. */
-function loadSearchItems(db: Database, kind: PostKind, IDs: number[], maxTextLength?: number): SearchItem[] {
+/** Returns posts for the search. `neededLength` is how many characters the caller needs of each text. */
+function loadSearchItems(db: Database, kind: PostKind, IDs: number[], neededLength?: number): SearchItem[] {
   const posts = db.all<PostRow>(
     // The plus in `+kind` makes SQLite search by ID, instead of reading all posts of this kind.
     `SELECT * FROM posts WHERE +kind = ? AND isTemplate = 0 AND ID IN (SELECT value FROM json_each(?))`,
@@ -113,7 +113,7 @@ function loadSearchItems(db: Database, kind: PostKind, IDs: number[], maxTextLen
     title,
     codes: [`#${ID}`],
     names: tags.split(','),
-    texts: [plainText(text, maxTextLength)],
+    texts: [plainText(text, neededLength)],
   }))
 }
 

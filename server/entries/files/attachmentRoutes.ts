@@ -5,7 +5,6 @@ import type { Session } from '../../core/accounts/sessions.ts'
 import { sessionOf } from '../../core/org/access.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
-
 import { requestArchive } from './archives.ts'
 import { mayOpenPool } from './fileAccess.ts'
 import { readableTitle } from './receiveFiles.ts'

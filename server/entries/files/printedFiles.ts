@@ -34,7 +34,7 @@ export async function picturesIn(dataDir: string, html: string, files: Attachmen
   return { pictures, others: files.filter(({ fileName }) => !(basename(fileName) in pictures)) }
 }
 
-/** Width of the printed page without its margins, in points. */
+/** Width of a row of pictures in points: that of an upright page without its margins. */
 const contentWidth = 510
 
 /** Prints pictures in rows, and the names of all other files. */

@@ -97,7 +97,7 @@ interface DetectedType extends Pick<StoredFile, 'mimeType' | 'role' | 'meta'> {
   extension: string
 }
 
-/** Detects the type of a file by its content. Throws if it is a damaged picture, or `claimed` to be one. */
+/** Detects the type of a file by its content. Throws for damaged pictures, and for files that only claim to be one. */
 async function detectType(path: string, claimed: { title: string; mimeType: string }): Promise<DetectedType> {
   const { mime: mimeType, ext: extension } = (await fileTypeFromFile(path)) ?? (await textType(path))
   if (pictureTypes.includes(mimeType)) {

@@ -202,8 +202,8 @@ export function uploadRoutes(
       const removedIDs = index === undefined ? indexes : [index, ...indexes]
       db.transaction(() => {
         const session = requireFormSession(request, ticket)
-        const hiddenIDs = shownIDs ? filesNotShown(db, session, shownIDs) : []
-        removeFromForm(db, session, [...removedIDs, ...hiddenIDs])
+        const notShownIDs = shownIDs ? filesNotShown(db, session, shownIDs) : []
+        removeFromForm(db, session, [...removedIDs, ...notShownIDs])
       })
       return { success: true }
     },

@@ -64,7 +64,7 @@ export function publishVersion(db: Database, article: ArticleRow, version: Versi
   const wasPublished = article.isPublished && article.currentID !== version.ID
   const previous = wasPublished ? versionRow(db, article.currentID) : undefined
   const now = unixNow()
-  // Version 1.1 only corrects 1.0: it needs no review, and nobody is notified of it.
+  // Version 1.1 only corrects 1.0: it doesn't count as a review, and nobody is notified of it.
   const isCorrection = version.subversion > 0
   const number = isCorrection ? version.version : (previous?.version ?? 0) + 1
   resolveApprovalRequests(db, article)

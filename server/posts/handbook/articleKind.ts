@@ -61,11 +61,8 @@ export function removeArticle(db: Database, ID: number) {
   db.run('DELETE FROM articles WHERE ID = ?', ID)
 }
 
-/**
- * Returns published articles for the search index. `maxTextLength` is the number of characters that it needs of each
- * text.
- */
-function loadSearchItems(db: Database, IDs: number[], maxTextLength?: number): SearchItem[] {
+/** Returns published articles for the search. `neededLength` is how many characters the caller needs of each text. */
+function loadSearchItems(db: Database, IDs: number[], neededLength?: number): SearchItem[] {
   const articles = db.all<ArticleRow & { text: string; tags: string }>(
     `SELECT articles.*, text, tags FROM articles JOIN articleVersions ON articleVersions.ID = currentID
      WHERE isPublished = 1 AND isTemplate = 0 AND ${isListedSql} AND articles.ID IN (SELECT value FROM json_each(?))`,
@@ -80,7 +77,7 @@ function loadSearchItems(db: Database, IDs: number[], maxTextLength?: number): S
     title,
     codes: [`#${ID}`],
     names: tags.split(','),
-    texts: [plainText(text, maxTextLength)],
+    texts: [plainText(text, neededLength)],
   }))
 }
 

@@ -65,7 +65,7 @@ export function notifyVersion(
   const approvers = [userID, ...reviewersOf(db, version.ID).map(({ reviewerID }) => reviewerID)]
   const recipients = candidates.filter(ID => readers.has(ID) && !approvers.includes(ID))
   notify(db, entryActivity, recipients)
-  // Somebody else has approved the version last.
+  // Notify the author if somebody else has published their version.
   if (userID !== version.createrID) notify(db, { entry, action: 'approve', userID }, [version.createrID])
 }
 
