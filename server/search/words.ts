@@ -21,11 +21,12 @@ const word = /[\p{L}\p{N}\p{M}]+(?:['’`-][\p{L}\p{N}\p{M}]+)*/gu
 /** Yields the words of a text, with their positions. */
 export function* writtenWords(text: string): Generator<{ written: string; index: number }> {
   for (const { 0: written, index } of withHyphens(text).matchAll(word)) {
-    const hasSpaces = written.search(unspacedScripts) < 0
-    if (hasSpaces) {
+    const isSingleWord = written.search(unspacedScripts) < 0
+    if (isSingleWord) {
       yield { written, index }
       continue
     }
+    // Scripts such as Chinese have no spaces between words.
     for (const { segment, index: offset } of segmenter.segment(written)) {
       yield { written: segment, index: index + offset }
     }

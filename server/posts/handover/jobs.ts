@@ -82,7 +82,7 @@ export function createJob(
 ): number {
   const post = postRow(db, postID)!
   const actions = isConnected(post) ? partnerOf(post)!.actions : []
-  const action = actions.find(one => one.action === actionName)
+  const action = actions.find(({ action }) => action === actionName)
   if (!action) throw new HttpError(404, 'This no longer exists.')
   const fields = JSON.stringify(requestedFields(action, { ...sentValues }))
   const pending = db.get<JobRow>(
