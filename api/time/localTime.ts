@@ -11,12 +11,19 @@ const secondsPerDay = 86_400
 const formats = new Map<string, Intl.DateTimeFormat>()
 
 function formatOf(timeZone: string): Intl.DateTimeFormat {
-  let format = formats.get(timeZone)
-  if (!format) {
-    const parts = { year: 'numeric', month: '2-digit', day: '2-digit', hour: '2-digit', minute: '2-digit' } as const
-    format = new Intl.DateTimeFormat('en-US', { timeZone, hourCycle: 'h23', ...parts, second: '2-digit' })
-    formats.set(timeZone, format)
-  }
+  const cachedFormat = formats.get(timeZone)
+  if (cachedFormat) return cachedFormat
+  const format = new Intl.DateTimeFormat('en-US', {
+    timeZone,
+    hourCycle: 'h23',
+    year: 'numeric',
+    month: '2-digit',
+    day: '2-digit',
+    hour: '2-digit',
+    minute: '2-digit',
+    second: '2-digit',
+  })
+  formats.set(timeZone, format)
   return format
 }
 
@@ -24,9 +31,9 @@ function formatOf(timeZone: string): Intl.DateTimeFormat {
 function clockAt(time: number, timeZone: string): number {
   // Prefer Temporal: creating the first `Intl.DateTimeFormat` delays the start of the app on old phones.
   if ('Temporal' in globalThis) {
-    const second = Math.floor(time)
-    const there = Temporal.Instant.fromEpochMilliseconds(second * 1000).toZonedDateTimeISO(timeZone)
-    return second + there.offsetNanoseconds / 1e9
+    const utcSeconds = Math.floor(time)
+    const local = Temporal.Instant.fromEpochMilliseconds(utcSeconds * 1000).toZonedDateTimeISO(timeZone)
+    return utcSeconds + local.offsetNanoseconds / 1e9
   }
   const [month, day, year, hour, minute, second] = formatOf(timeZone)
     .format(time * 1000)
@@ -47,9 +54,12 @@ export function localTime(time: number, timeZone: string): LocalTime {
  */
 export function toUnixTime({ day, seconds }: LocalTime, timeZone: string): number {
   const clock = day * secondsPerDay + seconds
-  /** Converts with the UTC offset that applies at another time. */
-  const withOffsetAt = (other: number) => clock - (clockAt(other, timeZone) - other)
-  const [before, after] = [withOffsetAt(clock - secondsPerDay), withOffsetAt(clock + secondsPerDay)]
-  if (before === after) return before
-  return clockAt(before, timeZone) !== clock && clockAt(after, timeZone) === clock ? after : before
+  const offsetAt = (time: number) => clockAt(time, timeZone) - time
+  const withPreviousOffset = clock - offsetAt(clock - secondsPerDay)
+  const withNextOffset = clock - offsetAt(clock + secondsPerDay)
+  if (withPreviousOffset === withNextOffset) return withPreviousOffset
+
+  // The clocks change around this time. If neither offset leads to it, it is skipped.
+  if (clockAt(withPreviousOffset, timeZone) === clock) return withPreviousOffset
+  return clockAt(withNextOffset, timeZone) === clock ? withNextOffset : withPreviousOffset
 }

@@ -53,8 +53,10 @@ const periods = new Map([
  * Undefined for "overall", "custom" and unknown names.
  */
 export function namedPeriod(name: string, today: Day): Period | undefined {
-  const [, count] = /^lastDays_(\d{1,4})$/.exec(name) ?? []
-  return (count ? days(-Number(count), 0) : periods.get(name))?.(today)
+  const [, dayCount] = /^lastDays_(\d{1,4})$/.exec(name) ?? []
+  if (dayCount) return { first: today - Number(dayCount), last: today }
+  const periodOn = periods.get(name)
+  return periodOn?.(today)
 }
 
 const analyticsPeriods = /^(today|yesterday|last7Days|last30Days|lastWeek|lastMonth|lastDays_\d{1,4})$/
@@ -72,21 +74,28 @@ export function analyticsPeriod(name: string, today: Day, begin: Day): Period | 
 /** Whether a period is so short that it has to be compared with the same weekdays. */
 const isShort = ({ first, last }: Period) => last - first <= 7
 
-const movedBack = ({ first, last }: Period, by: number): Period => ({ first: first - by, last: last - by })
+const movedBack = ({ first, last }: Period, dayCount: number): Period => ({
+  first: first - dayCount,
+  last: last - dayCount,
+})
 
-/** Functions that return the period to compare with, by their names in URLs. */
-const comparisonPeriods = new Map<string, (period: Period) => Period>([
-  ['weekBefore', period => movedBack(period, isShort(period) ? 7 : period.last - period.first + 1)],
-  [
-    'yearBefore',
-    period => {
-      if (isShort(period)) return movedBack(period, 364)
-      const before = (day: Day) => dayOf({ ...dateOf(day), year: dateOf(day).year - 1 })
-      // Calculate the end from the day after the period, so that a whole month is compared with a whole month.
-      return { first: before(period.first), last: before(period.last + 1) - 1 }
-    },
-  ],
-])
+/** Returns the period to compare with. `name` is from the URL; undefined if it is unknown. */
+export function previousPeriod(name: string, period: Period): Period | undefined {
+  if (name === 'weekBefore') return periodBefore(period)
+  if (name === 'yearBefore') return periodLastYear(period)
+  return undefined
+}
 
-export const previousPeriod = (name: string, period: Period): Period | undefined =>
-  comparisonPeriods.get(name)?.(period)
+/** Returns the period of the same length that ends right before, or a week earlier if the period is short. */
+function periodBefore(period: Period): Period {
+  const length = period.last - period.first + 1
+  return movedBack(period, isShort(period) ? 7 : length)
+}
+
+function periodLastYear(period: Period): Period {
+  // 364 days are 52 weeks.
+  if (isShort(period)) return movedBack(period, 364)
+  const yearBefore = (day: Day) => dayOf({ ...dateOf(day), year: dateOf(day).year - 1 })
+  // Calculate the end from the day after the period, so that a whole month is compared with a whole month.
+  return { first: yearBefore(period.first), last: yearBefore(period.last + 1) - 1 }
+}

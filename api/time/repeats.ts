@@ -68,26 +68,33 @@ function nthWeekday(month: number, weekday: number, n: number): Day {
 }
 
 /** Returns the dates of a series in one interval, such as a week or a month. Interval 0 contains the first date. */
-function daysInInterval({ type, rate, dayOfWeek, firstDay, dayInMonth }: Series, interval: number): Day[] {
-  const dayOfMonth = dayInMonth ?? dateOf(firstDay).dayOfMonth
-  const weekday = weekdayOf(firstDay)
-  const month = monthOf(firstDay) + interval * rate * (type === 'annual' ? 12 : 1)
+function daysInInterval(series: Series, interval: number): Day[] {
+  const { type, firstDay } = series
+  const dayOfMonth = series.dayInMonth ?? dateOf(firstDay).dayOfMonth
+  /** How many days, weeks, months or years after the first date the interval is. */
+  const distance = interval * series.rate
   switch (type) {
     case 'noRepeat':
-      return interval ? [] : [firstDay]
+      return interval === 0 ? [firstDay] : []
     case 'daily':
-      return [firstDay + interval * rate]
-    case 'weekly': {
-      const monday = firstDay - weekday + 1 + interval * rate * 7
-      const weekdays = dayOfWeek.length ? [...dayOfWeek].sort((a, b) => a - b) : [weekday]
-      return weekdays.map(one => monday + one - 1).filter(day => day >= firstDay)
-    }
+      return [firstDay + distance]
+    case 'weekly':
+      return daysInWeek(series, distance)
     case 'monthCount':
-      return [nthWeekday(month, weekday, Math.ceil(dayOfMonth / 7))]
+      return [nthWeekday(monthOf(firstDay) + distance, weekdayOf(firstDay), Math.ceil(dayOfMonth / 7))]
     case 'monthly':
+      return [inMonth(monthOf(firstDay) + distance, dayOfMonth)]
     case 'annual':
-      return [inMonth(month, dayOfMonth)]
+      return [inMonth(monthOf(firstDay) + distance * 12, dayOfMonth)]
   }
+}
+
+/** Returns the dates of a weekly series in the week that is `weeksLater` weeks after the first date. */
+function daysInWeek({ dayOfWeek, firstDay }: Series, weeksLater: number): Day[] {
+  const firstWeekday = weekdayOf(firstDay)
+  const monday = firstDay - firstWeekday + 1 + weeksLater * 7
+  const weekdays = dayOfWeek.length ? [...dayOfWeek].sort((a, b) => a - b) : [firstWeekday]
+  return weekdays.map(weekday => monday + weekday - 1).filter(day => day >= firstDay)
 }
 
 /** Average length in days of the interval between two dates of a series. */
@@ -102,12 +109,14 @@ export const averageIntervalDays = {
 
 /** Returns the first day of the series on or after `from`, or null if the series has ended. */
 export function nextDay(series: Series, from: Day): Day | null {
-  const passed = Math.floor((from - series.firstDay) / (averageIntervalDays[series.type] * series.rate))
+  const passedIntervals = Math.floor((from - series.firstDay) / (averageIntervalDays[series.type] * series.rate))
   // Intervals differ in length, so start one interval too early. The day is found within a few intervals.
-  const start = Math.max(0, passed - 1)
+  const start = Math.max(0, passedIntervals - 1)
   for (let interval = start; interval < start + 5; interval++) {
-    const day = daysInInterval(series, interval).find(one => one >= from)
-    if (day !== undefined) return series.lastDay !== null && day > series.lastDay ? null : day
+    const day = daysInInterval(series, interval).find(candidate => candidate >= from)
+    if (day === undefined) continue
+    const isAfterEnd = series.lastDay !== null && day > series.lastDay
+    return isAfterEnd ? null : day
   }
   return null
 }
@@ -140,12 +149,13 @@ export function intendedDayOfMonth(
   { type, firstDay, dayInMonth }: Pick<Series, 'type' | 'firstDay' | 'dayInMonth'>,
   day: Day,
 ): number | undefined {
-  const intended = dayInMonth ?? dateOf(firstDay).dayOfMonth
+  if (!['monthly', 'monthCount', 'annual'].includes(type)) return undefined
+  const intendedDay = dayInMonth ?? dateOf(firstDay).dayOfMonth
   const { dayOfMonth } = dateOf(day)
-  const isEarlier = type === 'monthCount' ? dayOfMonth <= 28 && intended > 28 : dayOfMonth < intended
+  // For "monthCount", days after the 28th mean the fifth weekday, such as the fifth Friday.
+  const isEarlier = type === 'monthCount' ? dayOfMonth <= 28 && intendedDay > 28 : dayOfMonth < intendedDay
+  if (!isEarlier) return undefined
   // Ignore an occurrence that kept its date when the series was moved: it isn't early because of a short month.
-  const isEndOfMonth = startsOnIntendedDay({ type, firstDay: day, dayInMonth: intended })
-  return isEarlier && isEndOfMonth && ['monthly', 'monthCount', 'annual'].includes(type)
-    ? Math.min(intended, 31)
-    : undefined
+  if (!startsOnIntendedDay({ type, firstDay: day, dayInMonth: intendedDay })) return undefined
+  return Math.min(intendedDay, 31)
 }

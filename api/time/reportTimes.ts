@@ -72,12 +72,15 @@ function yearlySeries(series: Series, date: string): Series | undefined {
   return { ...series, type: 'annual', firstDay, dayInMonth: dayOfMonth }
 }
 
+/** Parses a `ReportTime`. Returns undefined if it is invalid. */
 function timetableOf(time: ReportTime): Timetable | undefined {
+  // `reportDateTime` is "2026-12-24 06:30:00". Reports that repeat have zeros in the date, such as "0000-00-00".
   const [date = '', clock = ''] = time.reportDateTime.split(' ')
   const [, hours, minutes] = /^(\d\d):(\d\d)(?::\d\d)?$/.exec(clock) ?? []
   if (!hours || !minutes || Number(hours) > 23 || Number(minutes) > 59) return undefined
   const series = seriesOf(time, date)
-  return series && { series, seconds: Number(hours) * 3600 + Number(minutes) * 60 }
+  if (!series) return undefined
+  return { series, seconds: Number(hours) * 3600 + Number(minutes) * 60 }
 }
 
 /** The date of a report, and when it is due in Unix seconds. */
@@ -93,15 +96,19 @@ export function nextReport(time: ReportTime, from: Day): DueReport | undefined {
   const { series, seconds } = timetable
   const start = time.isRepeat === 'Y' ? parseDay(time.reportStartDate)! : from
   const day = nextDay(series, Math.max(from, start))
-  return day === null ? undefined : { day, time: toUnixTime({ day, seconds }, time.timeZone) }
+  if (day === null) return undefined
+  return { day, time: toUnixTime({ day, seconds }, time.timeZone) }
 }
 
 /** Returns the first report after `now`, which is in Unix seconds. */
 export function nextReportAfter(time: ReportTime, now: number): DueReport | undefined {
-  const next = nextReport(time, localTime(now, time.timeZone).day)
-  return next && next.time <= now ? nextReport(time, next.day + 1) : next
+  const { day: today } = localTime(now, time.timeZone)
+  const next = nextReport(time, today)
+  const hasPassed = next && next.time <= now
+  return hasPassed ? nextReport(time, next.day + 1) : next
 }
 
+/** Serializes everything that decides on which days a report is created. */
 const rhythmOf = ({ repeatBasis, step, reportStartDate, repeatDay, repeatDate, reportDateTime }: ReportTime) =>
   [repeatBasis, step, reportStartDate, repeatDay, repeatDate, reportDateTime.split(' ')[0]].join()
 
@@ -109,8 +116,10 @@ const rhythmOf = ({ repeatBasis, step, reportStartDate, repeatDay, repeatDate, r
  * Sets the start date of a report that is created every second week, third month and so on: the first matching day. If
  * the rhythm hasn't changed, the start date stays the same.
  */
-export function alignStartDate(time: ReportTime, now: number, former?: ReportTime): ReportTime {
-  if (time.isRepeat === 'N' || (former && rhythmOf(time) === rhythmOf(former))) return time
+export function alignStartDate(time: ReportTime, now: number, previous?: ReportTime): ReportTime {
+  if (time.isRepeat === 'N') return time
+  if (previous && rhythmOf(time) === rhythmOf(previous)) return time
   const first = nextReportAfter({ ...time, step: 1 }, now)
-  return first ? { ...time, reportStartDate: formatDay(first.day) } : time
+  if (!first) return time
+  return { ...time, reportStartDate: formatDay(first.day) }
 }

@@ -11,8 +11,10 @@ import { takeSnapshot } from './recipients/snapshot.ts'
 import { taskSeries } from './series.ts'
 
 /** Returns the next occurrence that changes with this one. */
-export const nextOccurrence = (db: Database, occurrence: OccurrenceRow): OccurrenceRow | undefined =>
-  readOccurrences(db, taskSeries.nextOccurrence(db, occurrence))[0]
+export function nextOccurrence(db: Database, occurrence: OccurrenceRow): OccurrenceRow | undefined {
+  const eventID = taskSeries.findNextOccurrence(db, occurrence)
+  return eventID ? readOccurrences(db, [eventID])[0] : undefined
+}
 
 /**
  * Call this before an occurrence is separated from its series: moves unread notifications about the series to the next

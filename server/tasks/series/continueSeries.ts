@@ -29,59 +29,71 @@ export interface Continuation {
   /** The new date of the edited occurrence in its series. */
   planned: Day
   /**
-   * Returns the new date for a later one, or null if there is none. A date that isn't `moving` (its occurrence was
+   * Returns the new date for a later one, or null if there is none. A date that isn't `movable` (its occurrence was
    * deleted, completed or started) only gets one in the same week or month.
    */
-  newDateOf(date: Day, isMoving: boolean): Day | null
+  newDateOf(date: Day, isMovable: boolean): Day | null
 }
 
+/** The date of an occurrence in its series, and its actual date; 0 without a deadline. */
+interface OccurrenceDates {
+  planned: Day
+  date: Day
+}
+
+/** Keeps all dates up to the end of a series. */
 const datesUntil = (end: Day | null) => (date: Day) => (end === null || date <= end ? date : null)
 
 /**
- * Returns how the series continues, or undefined if neither its rule nor its end changes. `planned` and `date` are those
- * of the edited occurrence before the edit; `date` is 0 without a deadline.
+ * Returns how the series continues, or undefined if neither its rule nor its end changes. `edited` has the dates of the
+ * occurrence before the edit.
  */
-export function continueSeries(
-  rules: Rules,
-  { planned, date }: { planned: Day; date: Day },
-  requested: Series,
-): Continuation | undefined {
-  const { type, lastDay } = requested
+export function continueSeries(rules: Rules, edited: OccurrenceDates, requested: Series): Continuation | undefined {
+  const { planned, date } = edited
+  // There is still no deadline.
   if (!requested.firstDay && !date) return undefined
+
   // If the occurrence had been moved alone before, the rule is based on its date in the series.
   const firstDay = requested.firstDay === date ? planned : requested.firstDay
   const isOnSeriesDate = firstDay === planned
-  if (type === 'noRepeat') {
+  if (requested.type === 'noRepeat') {
     // If the occurrence is on its date in the series, the series ends with it, otherwise before it.
     const end = isOnSeriesDate ? planned : planned - 1
     return { rules: cutRulesAfter(rules, end), planned: firstDay || planned, newDateOf: datesUntil(end) }
   }
-  const currentRule = ruleOn(rules, planned)
-  // A moved occurrence can't show on which day of the month the series repeats, so keep that day.
-  const isHidden = isOnSeriesDate && date !== planned
-  const dayInMonth = isHidden ? intendedDayOfMonth(currentRule, planned) : requested.dayInMonth
-  const series = { ...requested, firstDay, dayInMonth }
-  const keepsRhythm =
-    isOnSeriesDate && isDeepStrictEqual(rhythmShownOn(planned, series), rhythmShownOn(planned, currentRule))
-  if (keepsRhythm && lastDay === currentRule.lastDay) return undefined
-  requireEnd(series)
-  if (keepsRhythm) return { rules: withEnd(rules, lastDay), planned, newDateOf: datesUntil(lastDay) }
 
-  const from = isOnSeriesDate || !date ? planned : Math.min(planned, date)
-  const previousRules = cutRulesAfter(rules, Math.min(from, firstDay) - 1).filter(
+  const currentRule = ruleOn(rules, planned)
+  let { dayInMonth } = requested
+  // A moved occurrence can't show on which day of the month the series repeats, so keep that day.
+  if (isOnSeriesDate && date !== planned) dayInMonth = intendedDayOfMonth(currentRule, planned)
+  const newRule = { ...requested, firstDay, dayInMonth }
+  const keepsRhythm =
+    isOnSeriesDate && isDeepStrictEqual(rhythmShownOn(planned, newRule), rhythmShownOn(planned, currentRule))
+  if (keepsRhythm && newRule.lastDay === currentRule.lastDay) return undefined
+  requireEnd(newRule)
+  if (!keepsRhythm) return changeRule(rules, currentRule, newRule, edited)
+  return { rules: withEnd(rules, newRule.lastDay), planned, newDateOf: datesUntil(newRule.lastDay) }
+}
+
+/** Returns how a series continues with a new rule. `currentRule` is the one that applied to the edited occurrence. */
+function changeRule(rules: Rules, currentRule: Series, newRule: Series, { planned, date }: OccurrenceDates) {
+  const { type, rate, firstDay, lastDay } = newRule
+  const isMoved = firstDay !== planned
+  const changesFrom = isMoved && date ? Math.min(planned, date) : planned
+  const previousRules = cutRulesAfter(rules, Math.min(changesFrom, firstDay) - 1).filter(
     rule => rule.firstDay <= rule.lastDay!,
   )
   // A move by whole periods, such as two weeks in a weekly series, doesn't shift the later occurrences.
-  const shift = Math.round((firstDay - planned) % (averageIntervalDays[type] * series.rate))
-  return {
-    rules: [...previousRules, series],
-    planned: firstDay,
-    newDateOf(date, isMoving) {
-      if (lastDay !== null && date > lastDay) return null
-      if (keepsDate(series, from, date)) return date
-      return type === currentRule.type ? shiftedDate(series, date, shift, isMoving) : null
-    },
+  const shift = Math.round((firstDay - planned) % (averageIntervalDays[type] * rate))
+
+  function newDateOf(date: Day, isMovable: boolean): Day | null {
+    if (lastDay !== null && date > lastDay) return null
+    if (keepsDate(newRule, changesFrom, date)) return date
+    // For example, the dates of a weekly series don't correspond to those of a monthly one.
+    if (type !== currentRule.type) return null
+    return shiftedDate(newRule, date, shift, isMovable)
   }
+  return { rules: [...previousRules, newRule], planned: firstDay, newDateOf }
 }
 
 /**
@@ -96,31 +108,38 @@ const rhythmShownOn = (day: Day, series: Series) => ({
 })
 
 /** Maps the later dates of a series to the new ones. Dates without a new one are missing in the result. */
-export function mapDates(dates: Set<Day>, moving: Set<Day>, { planned, newDateOf }: Continuation): Map<Day, Day> {
+export function mapDates(dates: Set<Day>, movable: Set<Day>, { planned, newDateOf }: Continuation): Map<Day, Day> {
   const takenDates = new Set([...dates, planned])
   const newDates = new Map<Day, Day>()
   for (const date of dates) {
-    const newDate = date === planned ? null : newDateOf(date, moving.has(date))
-    if (newDate === null || (newDate !== date && takenDates.has(newDate))) continue
+    // The edited occurrence is on this date now.
+    if (date === planned) continue
+    const newDate = newDateOf(date, movable.has(date))
+    if (newDate === null) continue
+    if (newDate !== date && takenDates.has(newDate)) continue
     takenDates.add(newDate)
     newDates.set(date, newDate)
   }
   return newDates
 }
 
-function keepsDate(series: Series, from: Day, date: Day): boolean {
-  if (date < from || hasDay(series, date)) return true
+/** Whether a date of the series stays the same with the new rule, which applies from the day `changesFrom` on. */
+function keepsDate(newRule: Series, changesFrom: Day, date: Day): boolean {
+  if (date < changesFrom || hasDay(newRule, date)) return true
   // Between the old and the new date of the edited occurrence, the selected weekdays stay as they are.
-  const week = { ...series, dayOfWeek: weekdaysOf(series), firstDay: from }
-  return series.type === 'weekly' && date < series.firstDay && hasDay(week, date)
+  if (newRule.type !== 'weekly' || date >= newRule.firstDay) return false
+  return hasDay({ ...newRule, dayOfWeek: weekdaysOf(newRule), firstDay: changesFrom }, date)
 }
 
-function shiftedDate(series: Series, date: Day, shift: number, isMoving: boolean): Day | null {
+/** Returns the date of the series that is about `shift` days after `date`, or null if there is none. */
+function shiftedDate(series: Series, date: Day, shift: number, isMovable: boolean): Day | null {
   // Months differ in length, so the new date may be a few days off.
-  const slack = isByMonths(series) ? 7 : 0
-  const next = nextDay(series, date + shift - slack)
-  if (next === null || next > date + shift + slack) return null
-  return isMoving || periodOf(series, next) === periodOf(series, date) ? next : null
+  const tolerance = isByMonths(series) ? 7 : 0
+  const target = date + shift
+  const newDate = nextDay(series, target - tolerance)
+  if (newDate === null || newDate > target + tolerance) return null
+  if (isMovable || periodOf(series, newDate) === periodOf(series, date)) return newDate
+  return null
 }
 
 const isByMonths = ({ type }: Series) => type !== 'daily' && type !== 'weekly'

@@ -3,57 +3,62 @@ import { isDeepStrictEqual } from 'node:util'
 type Parts = Record<string, unknown>
 const hasParts = (value: unknown): value is Parts =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
+const partsOf = (value: unknown): Parts => (hasParts(value) ? value : {})
 
 /** Fields that are merged as one value. */
-const pairs = [
+const pairs: [string, string][] = [
   ['locationID', 'locExtra'],
   ['categoryID', 'catExtra'],
   ['escalationType', 'escalationTime'],
 ]
 
 /**
- * Three-way merge. A user has changed one occurrence from `before` to `now`, together with all later ones. Returns the
- * new value for one of these, whose value is `own`:
+ * Three-way merge. A user has changed one occurrence from `before` to `after`, together with all later ones. Returns the
+ * new value for one of these, whose value is `current`:
  *
- * | Value                                                  | Result                                      |
- * | ------------------------------------------------------ | ------------------------------------------- |
- * | wasn't changed                                         | `own`                                       |
- * | was changed, and `own` is like `before`                | `now`                                       |
- * | was changed, but `own` had been changed alone          | `own`                                       |
- * | was changed, and only the edited one had another value | `now`                                       |
- * | is a list, such as recipients                          | `own`, with the same additions and removals |
- * | is an object, such as the whole content                | merged field by field                       |
+ * | Value                                                  | Result                                          |
+ * | ------------------------------------------------------ | ----------------------------------------------- |
+ * | wasn't changed                                         | `current`                                       |
+ * | was changed, and `current` is like `before`            | `after`                                         |
+ * | was changed, but `current` had been changed alone      | `current`                                       |
+ * | was changed, and only the edited one had another value | `after`                                         |
+ * | is a list, such as recipients                          | `current`, with the same additions and removals |
+ * | is an object, such as the whole content                | merged field by field                           |
  *
- * `all` are the values of all other occurrences. If one of them is like `before`, that was the regular value.
+ * `others` are the values of all other occurrences. If one of them is like `before`, that was the regular value.
  */
-export function mergeChange<Value>(own: Value, before: Value, now: Value, all: Value[]): Value
-export function mergeChange(own: unknown, before: unknown, now: unknown, all: unknown[]): unknown {
-  if (isDeepStrictEqual(before, now)) return own
-  if (Array.isArray(own) && Array.isArray(before) && Array.isArray(now)) {
-    const kept = own.filter(item => now.includes(item) || !before.includes(item))
-    return [...kept, ...now.filter(item => !before.includes(item) && !kept.includes(item))]
+export function mergeChange<Value>(current: Value, before: Value, after: Value, others: Value[]): Value
+export function mergeChange(current: unknown, before: unknown, after: unknown, others: unknown[]): unknown {
+  if (isDeepStrictEqual(before, after)) return current
+  if (Array.isArray(current) && Array.isArray(before) && Array.isArray(after)) return mergeLists(current, before, after)
+  if (hasParts(current) && hasParts(after)) return mergeParts(current, partsOf(before), after, others.map(partsOf))
+
+  const isRegular = isDeepStrictEqual(current, before)
+  const wasChangedAlone = !isRegular && others.some(other => isDeepStrictEqual(other, before))
+  return wasChangedAlone ? current : after
+}
+
+/** Adds to a list what was added between `before` and `after`, and removes what was removed. */
+function mergeLists(current: unknown[], before: unknown[], after: unknown[]): unknown[] {
+  const remaining = current.filter(item => after.includes(item) || !before.includes(item))
+  const added = after.filter(item => !before.includes(item) && !remaining.includes(item))
+  return [...remaining, ...added]
+}
+
+/** Merges an object field by field. */
+function mergeParts(current: Parts, before: Parts, after: Parts, others: Parts[]): Parts {
+  const merged: Parts = {}
+  for (const name of Object.keys({ ...current, ...after })) {
+    const otherValues = others.map(other => other[name])
+    merged[name] = mergeChange(current[name], before[name], after[name], otherValues)
   }
-  if (!hasParts(own) || !hasParts(now)) {
-    const isOwn = !isDeepStrictEqual(own, before) && all.some(other => isDeepStrictEqual(other, before))
-    return isOwn ? own : now
+  for (const pair of pairs) {
+    if (!(pair[0] in merged)) continue
+    // Merge the two fields as one text, so that both come from the same object.
+    const textOf = (parts: Parts) => JSON.stringify(pair.map(name => parts[name]))
+    const text = mergeChange(textOf(current), textOf(before), textOf(after), others.map(textOf))
+    const source = text === textOf(current) ? current : after
+    for (const name of pair) merged[name] = source[name]
   }
-  const partsOf = (value: unknown) => (hasParts(value) ? value : {})
-  const [previous, others] = [partsOf(before), all.map(partsOf)]
-  const renewed = Object.fromEntries(
-    Object.keys({ ...own, ...now }).map(name => [
-      name,
-      mergeChange(
-        own[name],
-        previous[name],
-        now[name],
-        others.map(other => other[name]),
-      ),
-    ]),
-  )
-  for (const pair of pairs.filter(([name]) => name! in renewed)) {
-    const textOf = (value: Parts) => JSON.stringify(pair.map(name => value[name]))
-    const isKept = mergeChange(textOf(own), textOf(previous), textOf(now), others.map(textOf)) === textOf(own)
-    for (const name of pair) renewed[name] = (isKept ? own : now)[name]
-  }
-  return renewed
+  return merged
 }

@@ -87,5 +87,5 @@ test.for<[title: string, Exceptions, Partial<Series>, expected: string]>([
   ['the others are deleted', { 21: spring, 28: spring, 35: spring }, everyFiveDays, '7 14 series series series'],
 ])('new occurrences get the content that applied on their date: %s', ([, exceptions, change, expected]) => {
   const { added } = edit({ ...createSeries(exceptions), ...spring }, change)
-  expect(added.map(({ like }) => like?.eventID ?? 'series').join(' ')).toBe(expected)
+  expect(added.map(({ model }) => model?.eventID ?? 'series').join(' ')).toBe(expected)
 })

@@ -1,6 +1,6 @@
 import type { Series } from '../../../api/time/repeats.ts'
 import type { Day } from '../../core/time/localTime.ts'
-import { continueSeries, mapDates } from './continueSeries.ts'
+import { continueSeries, mapDates, type Continuation } from './continueSeries.ts'
 import { freeDayID } from './dayIDs.ts'
 import { lastOf, requireEnd, seriesDates, type Rules } from './rule.ts'
 import type { SeriesOccurrence } from './seriesKind.ts'
@@ -57,10 +57,23 @@ export interface StoredSeries {
   maxPastDays: number
 }
 
+interface NewOccurrence {
+  dayID: number
+  planned: Day
+  /** The existing occurrence whose new content this one gets. Without a model, it gets the content of the series. */
+  model?: Occurrence
+}
+
 interface NextOccurrences {
-  /** New occurrences. Those with `like` get the new content of that occurrence, the others that of the series. */
-  added: { dayID: number; planned: Day; like?: Occurrence }[]
+  added: NewOccurrence[]
   nextDay: Day | null
+}
+
+/** A later occurrence with its new dates. It also gets the new content and time of day. */
+interface ChangedOccurrence {
+  occurrence: Occurrence
+  planned: Day
+  date: Day
 }
 
 /** Everything that changes in a series. */
@@ -68,8 +81,7 @@ export interface SeriesPlan extends NextOccurrences {
   rules: Rules
   /** The new date of the edited occurrence in the series. */
   planned: Day
-  /** Later occurrences with their new dates. They also get the new content and time of day. */
-  changed: { occurrence: Occurrence; planned: Day; date: Day }[]
+  changed: ChangedOccurrence[]
   deleted: Occurrence[]
   /** The new content of the series: that of the edited occurrence, or the previous one with the same changes. */
   content: 'edited' | 'merged' | 'unchanged'
@@ -84,18 +96,22 @@ export const laterThan = (
   occurrences: Occurrence[],
 ): Occurrence[] =>
   occurrences.filter(other => {
-    const isLater = moment ? other.moment > moment : other.moment && other.planned > planned
-    return isLater && other.isOpen && other.eventID !== eventID
+    if (!other.isOpen || other.eventID === eventID) return false
+    if (moment) return other.moment > moment
+    return other.moment !== 0 && other.planned > planned
   })
 
 /** Begins a series with its first occurrence. Templates only store the rule. */
 export function planStart(series: StoredSeries, first: Occurrence, requested: Series): SeriesPlan {
   requireEnd(requested)
+  const rules = [requested]
   const { firstDay } = requested
   const planned = firstDay || first.planned
-  const started = { ...series, rules: [requested], occurrences: [{ ...first, planned, date: firstDay }] }
-  const next = series.isTemplate ? { added: [], nextDay: null } : planNext(started, firstDay + 1)
-  return { rules: started.rules, planned, changed: [], deleted: [], content: 'edited', ...next }
+  const plan: SeriesPlan = { rules, planned, changed: [], deleted: [], content: 'edited', added: [], nextDay: null }
+  if (series.isTemplate) return plan
+
+  const occurrences = [{ ...first, planned, date: firstDay }]
+  return { ...plan, ...planNext({ ...series, rules, occurrences }, firstDay + 1) }
 }
 
 /**
@@ -103,72 +119,90 @@ export function planStart(series: StoredSeries, first: Occurrence, requested: Se
  * repeat rule that the form sends.
  */
 export function planEdit(series: StoredSeries, edited: Occurrence, requested: Series): SeriesPlan {
-  const { occurrences, versionID, nextDay } = series
+  const { occurrences, nextDay } = series
   const later = laterThan(edited, occurrences)
-  const change = (occurrence: Occurrence, planned: Day) => {
-    // An occurrence that was moved on its own keeps its date, unless the edited occurrence is on that date now.
-    const keepsDate = planned === occurrence.planned ? occurrence.date !== requested.firstDay : occurrence.isFixed
-    return { occurrence, planned, date: keepsDate ? occurrence.date : planned }
-  }
-  // If the series had ended, and no occurrence has its regular content any more, new ones are like the edited one.
-  const isContentInUse = nextDay !== null || occurrences.some(occurrence => occurrence.versionID === versionID)
-  const content = isContentInUse ? 'merged' : 'edited'
-  const regularID = isContentInUse ? versionID : edited.versionID
+  const content = isContentInUse(series) ? 'merged' : 'edited'
   const continuation = continueSeries(series.rules, edited, requested)
   if (!continuation) {
-    const changed = later.map(occurrence => change(occurrence, occurrence.planned))
+    const changed = later.map(occurrence => changedOccurrence(occurrence, occurrence.planned, requested))
     return { rules: series.rules, planned: edited.planned, changed, deleted: [], added: [], nextDay, content }
   }
 
   const { rules, planned } = continuation
-  const moving = new Set(later.filter(({ isFixed }) => !isFixed).map(occurrence => occurrence.planned))
-  const newDates = mapDates(datesWithOccurrence(series, edited.planned, later), moving, continuation)
-  const remains = (occurrence: Occurrence) => newDates.has(occurrence.planned) || occurrence.isFixed
+  const newDates = newDatesOf(series, edited, later, continuation)
+  const remains = (occurrence: Occurrence) => occurrence.isFixed || newDates.has(occurrence.planned)
   const deleted = later.filter(occurrence => !remains(occurrence))
   const changed = later
     .filter(remains)
-    .map(occurrence => change(occurrence, newDates.get(occurrence.planned) ?? occurrence.planned))
+    .map(occurrence => changedOccurrence(occurrence, newDates.get(occurrence.planned) ?? occurrence.planned, requested))
   if (requested.type === 'noRepeat') {
-    const isAlone = occurrences.length === deleted.length + 1
-    if (isAlone) return { ...planStart(series, edited, requested), deleted }
+    const isOnlyOneLeft = occurrences.length === deleted.length + 1
+    if (isOnlyOneLeft) return { ...planStart(series, edited, requested), deleted }
     return { rules, planned, changed, deleted, added: [], nextDay: null, content: 'unchanged' }
   }
 
-  const renewed = { ...edited, planned, date: requested.firstDay }
-  const moved = changed.map(({ occurrence, ...dates }) => ({ ...occurrence, ...dates }))
   const replaced = new Set([edited, ...later])
-  const remaining = [...occurrences.filter(occurrence => !replaced.has(occurrence)), renewed, ...moved]
+  const remaining = [
+    ...occurrences.filter(occurrence => !replaced.has(occurrence)),
+    { ...edited, planned, date: requested.firstDay },
+    ...changed.map(({ occurrence, ...dates }) => ({ ...occurrence, ...dates })),
+  ]
   const next = planNext({ ...series, rules, occurrences: remaining }, planned + 1, new Set(newDates.values()))
-  const added = withModels(next.added, occurrences, [edited, ...later], regularID)
-  return { rules, planned, changed, deleted, content, ...next, added }
+  const regularVersionID = content === 'merged' ? series.versionID : edited.versionID
+  const added = withModels(next.added, occurrences, [edited, ...later], regularVersionID)
+  return { rules, planned, changed, deleted, added, nextDay: next.nextDay, content }
 }
 
 /**
- * Adds to new occurrences which existing one they are `like`. The models are the occurrences that are changing, and those
- * with the regular content. The last model before the new occurrence counts, or else the first one. It may be deleted
- * now. After all models, or if this one has the regular content, the content of the series applies.
+ * Whether the series or one of its occurrences still needs the regular content. If the series has ended and all have
+ * other content, new occurrences are like the edited one.
  */
-function withModels(
-  added: NextOccurrences['added'],
-  occurrences: Occurrence[],
-  changing: Occurrence[],
-  regularID: number,
-) {
-  // Ignore the content of an occurrence that was edited on its own, which no other has, and that of completed ones, which
-  // may be outdated. The regular content always counts.
-  const byVersion = Map.groupBy(occurrences, ({ versionID }) => versionID)
-  const shared = changing.filter(({ versionID }) => byVersion.get(versionID)!.length > 1)
-  const models = [...shared, ...(byVersion.get(regularID) ?? [])].sort((a, b) => a.planned - b.planned)
-  return added.map(occurrence => {
-    const like = models.findLast(({ planned }) => planned < occurrence.planned) ?? models[0]
-    return like === models.at(-1) || like?.versionID === regularID ? occurrence : { ...occurrence, like }
-  })
+const isContentInUse = ({ nextDay, occurrences, versionID }: StoredSeries): boolean =>
+  nextDay !== null || occurrences.some(occurrence => occurrence.versionID === versionID)
+
+/** Returns an occurrence with its new dates. `planned` is its new date in the series. */
+function changedOccurrence(occurrence: Occurrence, planned: Day, requested: Series): ChangedOccurrence {
+  // An occurrence that was moved alone keeps its date, unless the edited occurrence is on that date now.
+  const keepsDate = planned === occurrence.planned ? occurrence.date !== requested.firstDay : occurrence.isFixed
+  return { occurrence, planned, date: keepsDate ? occurrence.date : planned }
+}
+
+/** Returns the new dates of later occurrences in the series, by their previous ones. */
+function newDatesOf(series: StoredSeries, edited: Occurrence, later: Occurrence[], continuation: Continuation) {
+  const movableOccurrences = later.filter(({ isFixed }) => !isFixed)
+  const movableDates = new Set(movableOccurrences.map(({ planned }) => planned))
+  return mapDates(datesWithOccurrence(series, edited.planned, later), movableDates, continuation)
 }
 
 /** Returns the later dates that have ever had an occurrence, even if it was deleted, completed early or moved. */
 function datesWithOccurrence({ rules, nextDay }: StoredSeries, planned: Day, later: Occurrence[]): Set<Day> {
   const lastCreated = nextDay === null ? lastOf(rules).lastDay! : nextDay - 1
   return new Set([...later.map(occurrence => occurrence.planned), ...seriesDates(rules, planned + 1, lastCreated)])
+}
+
+/**
+ * Chooses the models of new occurrences, so that each gets the content that applied on its date. Models are the
+ * occurrences that are `changing`, even if they are deleted now, and those with the regular content of the series. The
+ * last model before the new occurrence counts, or else the first one.
+ */
+function withModels(
+  added: NewOccurrence[],
+  occurrences: Occurrence[],
+  changing: Occurrence[],
+  regularVersionID: number,
+): NewOccurrence[] {
+  const byVersion = Map.groupBy(occurrences, ({ versionID }) => versionID)
+  // If no other occurrence has the same content, it was edited alone, so it is no model. Completed occurrences aren't
+  // either, since their content may be outdated. The regular content always counts.
+  const withSharedContent = changing.filter(({ versionID }) => byVersion.get(versionID)!.length > 1)
+  const withRegularContent = byVersion.get(regularVersionID) ?? []
+  const models = [...withSharedContent, ...withRegularContent].sort((a, b) => a.planned - b.planned)
+  return added.map(occurrence => {
+    const model = models.findLast(({ planned }) => planned < occurrence.planned) ?? models[0]
+    // After the last model, the content of the series applies.
+    if (model === models.at(-1) || model?.versionID === regularVersionID) return occurrence
+    return { ...occurrence, model }
+  })
 }
 
 /**
@@ -183,6 +217,9 @@ export function planNext(series: StoredSeries, from: Day, skippedDates = new Set
   const added = seriesDates(rules, Math.max(from, today - maxPastDays), until)
     .filter(date => !takenDates.has(date))
     .map(date => ({ dayID: freeDayID(date, usedDayIDs), planned: date }))
+
+  // Among one more date than there are to skip, at least one is free.
   const nextDates = seriesDates(rules, Math.max(from, until + 1), Infinity, skippedDates.size + 1)
-  return { added, nextDay: nextDates.find(date => !skippedDates.has(date)) ?? null }
+  const nextDay = nextDates.find(date => !skippedDates.has(date)) ?? null
+  return { added, nextDay }
 }

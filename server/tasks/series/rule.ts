@@ -27,26 +27,32 @@ export function columnsOf(rules: Rules): RuleColumns {
   return { ...rule, repeatType: type, dayOfWeek: JSON.stringify(dayOfWeek), dayInMonth, formerRules }
 }
 
-export const rulesOf = ({ repeatType, dayOfWeek, formerRules, ...columns }: RuleColumns): Rules => {
-  const { rate, firstDay, lastDay, dayInMonth } = columns
-  const last = { type: repeatType, rate, dayOfWeek: JSON.parse(dayOfWeek), firstDay, lastDay, dayInMonth }
-  return [...JSON.parse(formerRules), last]
+export function rulesOf(columns: RuleColumns): Rules {
+  const lastRule: Series = {
+    type: columns.repeatType,
+    rate: columns.rate,
+    dayOfWeek: JSON.parse(columns.dayOfWeek),
+    firstDay: columns.firstDay,
+    lastDay: columns.lastDay,
+    dayInMonth: columns.dayInMonth,
+  }
+  return [...JSON.parse(columns.formerRules), lastRule]
 }
 
 /** Returns the dates of a series in a period, including both ends. */
 export const seriesDates = (rules: Rules, from: Day, to?: Day, limit?: number): Day[] =>
   rules.flatMap(rule => daysIn(rule, from, to, limit))
 
-/** Returns the rules, cut off after this date. */
-export const cutRulesAfter = ([first, ...others]: Rules, end: Day): Rules => {
-  const cut = (rule: Series): Series => ({ ...rule, lastDay: Math.min(rule.lastDay ?? end, end) })
-  return [cut(first!), ...others.filter(({ firstDay }) => firstDay <= end).map(cut)]
+/** Returns the rules, cut off after this date. The first one always stays, since a series needs a rule. */
+export function cutRulesAfter([firstRule, ...laterRules]: Rules, end: Day): Rules {
+  const remaining = [firstRule!, ...laterRules.filter(({ firstDay }) => firstDay <= end)]
+  return remaining.map(rule => ({ ...rule, lastDay: Math.min(rule.lastDay ?? end, end) }))
 }
 
 /** Returns the rules with another end of the series, which may also be later. */
-export const withEnd = (rules: Rules, lastDay: Day | null): Rules => {
-  const longer = rules.with(-1, { ...lastOf(rules), lastDay })
-  return lastDay === null ? longer : cutRulesAfter(longer, lastDay)
+export function withEnd(rules: Rules, lastDay: Day | null): Rules {
+  const extendedRules = rules.with(-1, { ...lastOf(rules), lastDay })
+  return lastDay === null ? extendedRules : cutRulesAfter(extendedRules, lastDay)
 }
 
 export function requireEnd({ firstDay, lastDay }: Series) {
@@ -60,7 +66,8 @@ export function requireEnd({ firstDay, lastDay }: Series) {
 export function ruleOn(rules: Rules, day: Day): Series {
   const { lastDay } = lastOf(rules)
   const rule = rules.find(rule => rule.lastDay !== null && day <= rule.lastDay) ?? lastOf(rules)
-  return { ...rule, lastDay: lastDay !== null && day > lastDay ? null : lastDay }
+  const isAfterEnd = lastDay !== null && day > lastDay
+  return { ...rule, lastDay: isAfterEnd ? null : lastDay }
 }
 
 export const weekdaysOf = ({ type, dayOfWeek, firstDay }: Series): number[] =>
@@ -69,18 +76,19 @@ export const weekdaysOf = ({ type, dayOfWeek, firstDay }: Series): number[] =>
 /** Returns the repeat rule of an occurrence, as the API sends it. */
 export function repeatOf(occurrence: RuleColumns & { planned: Day; isAllDay?: 0 | 1 }): RepeatRule {
   if (occurrence.repeatType === 'noRepeat') return { type: 'noRepeat', rate: 1 }
-  const series = ruleOn(rulesOf(occurrence), occurrence.planned)
-  const { type, rate, lastDay } = series
-  const meant = intendedDayOfMonth(series, occurrence.planned)
-  // Noon in UTC, so that the date is the same in the time zone of the reader.
-  const noonOf = (date: Day) => date * secondsPerDay + secondsPerDay / 2
+  const { planned, isAllDay } = occurrence
+  const series = ruleOn(rulesOf(occurrence), planned)
   return {
-    type,
-    rate,
+    type: series.type,
+    rate: series.rate,
     dayOfWeek: weekdaysOf(series),
-    ...(occurrence.isAllDay !== undefined && { isAllDay: !!occurrence.isAllDay }),
-    ...(meant && { dayInMonth: meant }),
-    ...(lastDay !== null && { end: noonOf(lastDay) }),
-    planned: noonOf(occurrence.planned),
+    // Only appointments can last all day.
+    isAllDay: isAllDay === undefined ? undefined : isAllDay === 1,
+    dayInMonth: intendedDayOfMonth(series, planned),
+    end: series.lastDay === null ? undefined : noonOf(series.lastDay),
+    planned: noonOf(planned),
   }
 }
+
+/** Returns noon in UTC as Unix seconds, so that the date is the same in the time zone of the reader. */
+const noonOf = (date: Day): number => date * secondsPerDay + secondsPerDay / 2

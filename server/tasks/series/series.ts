@@ -30,22 +30,31 @@ const today = (): Day => Math.floor(unixNow() / secondsPerDay)
 /** The version and the time of day of an occurrence. */
 type Content<Times> = Times & { versionID: number }
 
+/** An occurrence before and after an edit, and the form input that has changed it. */
+interface Edit<Times, Row> {
+  before: PreviousOccurrence<Row>
+  after: Row
+  input: SeriesInput<Times>
+}
+
 /** Called with the occurrences that will be deleted, while they still exist. */
 type BeforeDelete = (dayIDs: number[]) => void
 
 /**
- * Reads and stores the series of tasks and appointments. `planSeries.ts` decides what changes.
+ * Reads and stores the series of tasks and appointments. `planSeries.ts` decides what changes, and `kind` has the table
+ * names and everything else in which tasks and appointments differ.
  *
  * Call all functions that change something inside a transaction.
  */
 export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: SeriesKind<Times, Moments, Row>) {
-  const { name, entries, versions, days, moment, momentsOn, horizon, maxPastDays } = kind
+  /** Returns when an occurrence is due or begins, in Unix seconds. 0 without a deadline. */
+  const momentOf = (occurrence: Row): number => occurrence[kind.moment] ?? 0
 
   const readEntry = (db: Database, taskID: number) =>
     db.get<SeriesEntry<Times>>(
-      `SELECT ${versions}.*, ${entries}.*, timezone
-       FROM ${entries} JOIN ${versions} ON ${versions}.ID = versionID JOIN quorls ON quorls.ID = quorlID
-       WHERE ${entries}.ID = ?`,
+      `SELECT ${kind.versions}.*, ${kind.entries}.*, timezone
+       FROM ${kind.entries} JOIN ${kind.versions} ON ${kind.versions}.ID = versionID JOIN quorls ON quorls.ID = quorlID
+       WHERE ${kind.entries}.ID = ?`,
       taskID,
     )!
 
@@ -56,18 +65,20 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
   function readSeries(db: Database, taskID: number, since: Day = 0, before?: Row) {
     const entry = readEntry(db, taskID)
     const rows = db.all<Omit<Occurrence, 'date'>>(
-      `SELECT eventID, versionID, dayID, planned, ${moment} AS moment, ${kind.isOpen} AS isOpen, ${kind.isFixed} AS isFixed
-       FROM ${days} WHERE taskID = ? AND (dayID >= ? OR planned >= ? OR ${moment} >= ?) ORDER BY ${moment}`,
+      `SELECT eventID, versionID, dayID, planned, ${kind.moment} AS moment, ${kind.isOpen} AS isOpen, ${kind.isFixed} AS isFixed
+       FROM ${kind.days} WHERE taskID = ? AND (dayID >= ? OR planned >= ? OR ${kind.moment} >= ?) ORDER BY ${kind.moment}`,
       taskID,
       dayIDOf(since),
       since,
       toUnixTime({ day: since, seconds: 0 }, entry.timezone),
     )
-    const occurrences = rows.map(row => {
-      const previous = row.eventID === before?.eventID && { versionID: before.versionID, moment: before[moment] ?? 0 }
-      const occurrence = { ...row, ...previous }
-      return { ...occurrence, date: occurrence.moment && localTime(occurrence.moment, entry.timezone).day }
+    const occurrences = rows.map((row): Occurrence => {
+      const isEdited = before?.eventID === row.eventID
+      const versionID = isEdited ? before.versionID : row.versionID
+      const moment = isEdited ? momentOf(before) : row.moment
+      return { ...row, versionID, moment, date: moment && localTime(moment, entry.timezone).day }
     })
+    const { horizon, maxPastDays } = kind
     return { ...entry, rules: rulesOf(entry), occurrences, today: today(), horizon, maxPastDays }
   }
 
@@ -75,7 +86,7 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
   function start(db: Database, first: Row, input: SeriesInput<Times>) {
     const series = readSeries(db, first.taskID)
     const plan = planStart(series, series.occurrences[0]!, input.series)
-    storePlan(db, series, plan, first, { ...first, files: [] }, input)
+    storePlan(db, series, plan, { before: { ...first, files: [] }, after: first, input })
   }
 
   /** Applies an edit of one occurrence to the others. `before` is the occurrence before the edit. */
@@ -89,76 +100,107 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
     if (repeats(before) && mode === 'onlyMe') return
     const series = readSeries(db, edited.taskID, 0, before)
     const previous = series.occurrences.find(({ eventID }) => eventID === edited.eventID)!
-    const plan = repeats(before) ? planEdit : planStart
-    storePlan(db, series, plan(series, previous, input.series), edited, before, input)
+    const createPlan = repeats(before) ? planEdit : planStart
+    storePlan(db, series, createPlan(series, previous, input.series), { before, after: edited, input })
   }
 
-  function storePlan(
-    db: Database,
-    series: SeriesEntry<Times>,
-    plan: SeriesPlan,
-    edited: Row,
-    before: PreviousOccurrence<Row>,
-    input: SeriesInput<Times>,
-  ) {
-    const { ID: taskID, timezone, isTemplate } = series
-    const { rules, changed, deleted, added, nextDay, content } = plan
-    const later = changed.map(({ occurrence }) => occurrence)
-    const oldVersions = readVersions(db, [series, ...later, ...deleted])
-    // Occurrences that shared a version still do.
-    const newVersions = new Map([[before.versionID, edited.versionID]])
-    const models = added.flatMap(({ like }) => like ?? [])
-    for (const { versionID } of [...later, ...(content === 'merged' ? [series] : []), ...models]) {
-      if (newVersions.has(versionID)) continue
-      const own = oldVersions.get(versionID)!
-      newVersions.set(versionID, kind.mergeVersion(db, own, edited, before, [...oldVersions.values()]))
-    }
+  /** Stores everything that an edit of one occurrence changes in its series. */
+  function storePlan(db: Database, series: SeriesEntry<Times>, plan: SeriesPlan, edit: Edit<Times, Row>) {
+    const { before, after, input } = edit
+    const { ID: taskID, timezone } = series
+    const laterOccurrences = plan.changed.map(({ occurrence }) => occurrence)
+    const previousVersions = readVersions(db, [series, ...laterOccurrences, ...plan.deleted])
+    const newVersionIDs = mergeIntoVersions(db, series, plan, edit, previousVersions)
     const keepsTime = hasTimeOfDay(before, input, timezone)
-    // If no later occurrence shares the version of the edited one, only `before` contains it.
-    const newContentOf = ({ versionID, moment }: Occurrence): Content<Times> => ({
-      ...(keepsTime ? kind.timesOf(oldVersions.get(versionID) ?? before, moment, timezone) : input),
-      versionID: newVersions.get(versionID)!,
-    })
 
-    db.update(days, edited.eventID, { planned: plan.planned }, 'eventID')
-    for (const { occurrence, planned, date } of changed) {
-      const newContent = newContentOf(occurrence)
-      const keepsMoments = keepsTime && date === occurrence.date
-      const moments = !keepsMoments && momentsOn(date, newContent, timezone)
-      db.update(days, occurrence.eventID, { versionID: newContent.versionID, planned, ...moments }, 'eventID')
+    function newContentOf(occurrence: Occurrence): Content<Times> {
+      const versionID = newVersionIDs.get(occurrence.versionID)!
+      if (!keepsTime) return { ...input, versionID }
+      // If no later occurrence shares the version of the edited one, only `before` contains it.
+      const previousVersion = previousVersions.get(occurrence.versionID) ?? before
+      return { ...kind.timesOf(previousVersion, occurrence.moment, timezone), versionID }
     }
-    const withOptions = later.map(one => ({ ...one, options: oldVersions.get(one.versionID)!.options }))
-    kind.applyToLater?.(db, edited, before, withOptions)
-    const deletedIDs = deleted.map(({ dayID }) => dayID)
+
+    db.update(kind.days, after.eventID, { planned: plan.planned }, 'eventID')
+    for (const { occurrence, planned, date } of plan.changed) {
+      const content = newContentOf(occurrence)
+      const isMoved = !keepsTime || date !== occurrence.date
+      const moments = isMoved ? kind.momentsOn(date, content, timezone) : undefined
+      db.update(kind.days, occurrence.eventID, { versionID: content.versionID, planned, ...moments }, 'eventID')
+    }
+    const laterWithOptions = laterOccurrences.map(occurrence => ({
+      ...occurrence,
+      options: previousVersions.get(occurrence.versionID)!.options,
+    }))
+    kind.applyToLater?.(db, after, before, laterWithOptions)
+    const deletedIDs = plan.deleted.map(({ dayID }) => dayID)
     removeDays(db, taskID, deletedIDs)
 
-    db.update(entries, taskID, { ...columnsOf(rules), nextDay })
-    if (content === 'unchanged') return
-    const isMerged = content === 'merged'
-    const versionID = isMerged ? newVersions.get(series.versionID)! : edited.versionID
-    const nextContent = { ...(isMerged && keepsTime ? series : input), versionID }
-    db.update(entries, taskID, { versionID })
-    if (repeats({ repeatType: lastOf(rules).type, isTemplate })) {
-      kind.prepareNext?.(db, { ...edited, versionID }, nextContent, isMerged ? before : undefined)
+    db.update(kind.entries, taskID, { ...columnsOf(plan.rules), nextDay: plan.nextDay })
+    if (plan.content === 'unchanged') return
+    const isMerged = plan.content === 'merged'
+    const nextContent: Content<Times> = {
+      ...(isMerged && keepsTime ? series : input),
+      versionID: isMerged ? newVersionIDs.get(series.versionID)! : after.versionID,
     }
-    addOccurrences(db, series, added, like => (like ? newContentOf(like) : nextContent))
+    storeNextContent(db, series, plan, edit, nextContent)
+    addOccurrences(db, series, plan.added, model => (model ? newContentOf(model) : nextContent))
   }
 
   const readVersions = (db: Database, occurrences: { versionID: number }[]) =>
     new Map(
       db
         .all<VersionRow<Row>>(
-          `SELECT * FROM ${versions} WHERE ID IN (SELECT value FROM json_each(?))`,
+          `SELECT * FROM ${kind.versions} WHERE ID IN (SELECT value FROM json_each(?))`,
           JSON.stringify(occurrences.map(({ versionID }) => versionID)),
         )
         .map(version => [version.ID, version]),
     )
 
+  /**
+   * Applies an edit to the content of the other occurrences. Returns the IDs of the new versions, by the previous ones:
+   * occurrences that shared a version still do.
+   */
+  function mergeIntoVersions(
+    db: Database,
+    series: SeriesEntry<Times>,
+    plan: SeriesPlan,
+    { before, after }: Edit<Times, Row>,
+    previousVersions: Map<number, VersionRow<Row>>,
+  ): Map<number, number> {
+    const versionIDs = plan.changed.map(({ occurrence }) => occurrence.versionID)
+    if (plan.content === 'merged') versionIDs.push(series.versionID)
+    for (const { model } of plan.added) if (model) versionIDs.push(model.versionID)
+
+    const newVersionIDs = new Map([[before.versionID, after.versionID]])
+    const allVersions = [...previousVersions.values()]
+    for (const versionID of versionIDs) {
+      if (newVersionIDs.has(versionID)) continue
+      const version = previousVersions.get(versionID)!
+      newVersionIDs.set(versionID, kind.mergeVersion(db, version, after, before, allVersions))
+    }
+    return newVersionIDs
+  }
+
   /** Whether an occurrence is at this time of day already. */
-  function hasTimeOfDay(occurrence: Row, times: Times, timezone: string) {
-    const { day: date } = localTime(occurrence[moment] ?? 0, timezone)
-    const moments = momentsOn(date, times, timezone)
+  function hasTimeOfDay(occurrence: Row, times: Times, timezone: string): boolean {
+    const { day: date } = localTime(momentOf(occurrence), timezone)
+    const moments = kind.momentsOn(date, times, timezone)
     return isDeepStrictEqual({ ...occurrence, ...moments }, { ...occurrence })
+  }
+
+  /** Stores the content that the next occurrences of a series will get. */
+  function storeNextContent(
+    db: Database,
+    { ID: taskID, isTemplate }: SeriesEntry<Times>,
+    { rules, content }: SeriesPlan,
+    { before, after }: Edit<Times, Row>,
+    nextContent: Content<Times>,
+  ) {
+    const { versionID } = nextContent
+    db.update(kind.entries, taskID, { versionID })
+    if (!repeats({ repeatType: lastOf(rules).type, isTemplate })) return
+    kind.prepareNext?.(db, { ...after, versionID }, nextContent, content === 'merged' ? before : undefined)
   }
 
   /**
@@ -166,39 +208,43 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
    * doesn't block the others, because the series of all hotels are due at the same time.
    */
   function addDueOccurrences(db: Database): boolean {
-    const due = db.all<{ ID: number; nextDay: Day }>(
-      `SELECT ID, nextDay FROM ${entries} WHERE nextDay <= ?`,
-      horizon(today(), 0),
+    const dueSeries = db.all<{ ID: number; nextDay: Day }>(
+      `SELECT ID, nextDay FROM ${kind.entries} WHERE nextDay <= ?`,
+      kind.horizon(today(), 0),
     )
-    return runNextStep(due, ({ ID, nextDay }) => {
+    return runNextStep(dueSeries, ({ ID, nextDay }) => {
       db.transaction(() => {
         const series = readSeries(db, ID, nextDay)
         const next = planNext(series, nextDay)
         addOccurrences(db, series, next.added, () => series)
-        db.update(entries, ID, { nextDay: next.nextDay })
+        db.update(kind.entries, ID, { nextDay: next.nextDay })
       })
       return true
     })
   }
 
+  /** Adds occurrences to a series. `contentOf` returns their content: see `NewOccurrence.model`. */
   function addOccurrences(
     db: Database,
     series: SeriesEntry<Times>,
     added: SeriesPlan['added'],
-    contentOf: (like?: Occurrence) => Content<Times>,
+    contentOf: (model?: Occurrence) => Content<Times>,
   ) {
-    const occurrences = added.map(({ dayID, planned, like }) => {
-      const content = contentOf(like)
-      return { dayID, planned, versionID: content.versionID, ...momentsOn(planned, content, series.timezone) }
+    const occurrences = added.map(({ dayID, planned, model }) => {
+      const content = contentOf(model)
+      return { dayID, planned, versionID: content.versionID, ...kind.momentsOn(planned, content, series.timezone) }
     })
     if (occurrences.length) kind.addDays(db, series, occurrences)
-    for (const { dayID } of occurrences) copyMutes(db, { kind: name, ID: series.ID, dayID })
+    for (const { dayID } of occurrences) copyMutes(db, { kind: kind.name, ID: series.ID, dayID })
   }
 
   /** Deletes an occurrence, alone or with all later ones except those that were started or have taken place. */
   function remove(db: Database, occurrence: Row, mode: EditMode, beforeDelete?: BeforeDelete) {
-    const later = mode === 'future' ? laterOccurrences(db, occurrence).filter(({ isFixed }) => !isFixed) : []
-    const dayIDs = [occurrence, ...later].map(({ dayID }) => dayID)
+    const dayIDs = [occurrence.dayID]
+    if (mode === 'future') {
+      const deletable = laterOccurrences(db, occurrence).filter(({ isFixed }) => !isFixed)
+      dayIDs.push(...deletable.map(({ dayID }) => dayID))
+    }
     beforeDelete?.(dayIDs)
     // Otherwise the series would continue as soon as an earlier occurrence is edited with all later ones.
     if (mode === 'future') endBefore(db, occurrence)
@@ -208,15 +254,18 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
   /** Deletes occurrences, and the task or appointment with its last one. */
   function removeDays(db: Database, taskID: number, dayIDs: number[]) {
     if (!dayIDs.length) return
-    const entry = { kind: name, ID: taskID }
+    const entry = { kind: kind.name, ID: taskID }
     // Only some occurrences have comments, files and the like that have to be deleted, too.
-    const withTraces = occurrencesWithData(db, entry)
-    for (const dayID of dayIDs) db.run(`DELETE FROM ${days} WHERE taskID = ? AND dayID = ?`, taskID, dayID)
-    const touched = dayIDs.filter(dayID => withTraces.has(dayID))
-    if (touched.length) deleteEntryData(db, entry, touched)
-    if (db.get(`SELECT 1 FROM ${days} WHERE taskID = ?`, taskID)) return
-    if (db.get(`SELECT 1 FROM ${entries} WHERE ID = ? AND nextDay IS NOT NULL`, taskID)) return
-    db.run(`DELETE FROM ${entries} WHERE ID = ?`, taskID)
+    const daysWithData = occurrencesWithData(db, entry)
+    for (const dayID of dayIDs) db.run(`DELETE FROM ${kind.days} WHERE taskID = ? AND dayID = ?`, taskID, dayID)
+    const deletedWithData = dayIDs.filter(dayID => daysWithData.has(dayID))
+    if (deletedWithData.length) deleteEntryData(db, entry, deletedWithData)
+
+    const hasOccurrences = db.get(`SELECT 1 FROM ${kind.days} WHERE taskID = ?`, taskID)
+    if (hasOccurrences) return
+    const willGetOccurrences = db.get(`SELECT 1 FROM ${kind.entries} WHERE ID = ? AND nextDay IS NOT NULL`, taskID)
+    if (willGetOccurrences) return
+    db.run(`DELETE FROM ${kind.entries} WHERE ID = ?`, taskID)
     deleteEntryData(db, entry)
   }
 
@@ -228,51 +277,75 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
     const date = input.series.firstDay
     if (!date || !repeats(edited)) return
     const entry = readEntry(db, edited.taskID)
-    const { timezone, nextDay: next } = entry
-    if (localTime(edited[moment] ?? 0, timezone).day === date) return
-    const others = db.all<Times & Moments & { title: string; makesWay: 0 | 1 }>(
-      `SELECT *, ${kind.isOpen} AND ${moment} > ? AND planned > ? AND NOT ${kind.isFixed} AND NOT ${kind.hasResponses} AS makesWay
-       FROM ${days} JOIN ${versions} ON ${versions}.ID = versionID
-       WHERE ${days}.taskID = ? AND eventID != ? AND ${moment} >= ? AND ${moment} < ?`,
-      edited[moment] ?? 0,
+    const { timezone } = entry
+    if (localTime(momentOf(edited), timezone).day === date) return
+
+    let blocking = findBlockingOccurrence(db, edited, date, timezone, mode)
+    // The series may get an occurrence on this date later.
+    if (!blocking && mode === 'onlyMe' && hasUpcomingDate(entry, date)) {
+      blocking = { ...entry, ...kind.momentsOn(date, entry, timezone) }
+    }
+    if (!blocking) return
+    const describe = (occurrence: Times & Moments & { title: string }) => ({
+      name: occurrence.title,
+      ...kind.span(occurrence),
+    })
+    throw formError('DAYID_COLLISION', {
+      errorInfo: {
+        appointment1: describe({ ...input, ...kind.momentsOn(date, input, timezone) }),
+        appointment2: describe(blocking),
+      },
+    })
+  }
+
+  /** Returns an occurrence on this date that doesn't make way for the edited one. See `requireFreeDay()`. */
+  function findBlockingOccurrence(
+    db: Database,
+    edited: Row,
+    date: Day,
+    timezone: string,
+    mode: EditMode,
+  ): (Times & Moments & { title: string }) | undefined {
+    const occurrences = db.all<Times & Moments & { title: string; makesWay: 0 | 1 }>(
+      `SELECT *, ${kind.isOpen} AND ${kind.moment} > ? AND planned > ? AND NOT ${kind.isFixed} AND NOT ${kind.hasResponses} AS makesWay
+       FROM ${kind.days} JOIN ${kind.versions} ON ${kind.versions}.ID = versionID
+       WHERE ${kind.days}.taskID = ? AND eventID != ? AND ${kind.moment} >= ? AND ${kind.moment} < ?`,
+      momentOf(edited),
       edited.planned,
       edited.taskID,
       edited.eventID,
       toUnixTime({ day: date, seconds: 0 }, timezone),
       toUnixTime({ day: date + 1, seconds: 0 }, timezone),
     )
-    const other = others.find(({ makesWay }) => mode === 'onlyMe' || !makesWay)
-    const isFutureDate =
-      mode === 'onlyMe' && next !== null && date >= next && seriesDates(rulesOf(entry), date, date).length > 0
-    if (!other && !isFutureDate) return
-    const shown = (occurrence: Times & Moments & { title: string }) => ({
-      name: occurrence.title,
-      ...kind.span(occurrence),
-    })
-    throw formError('DAYID_COLLISION', {
-      errorInfo: {
-        appointment1: shown({ ...input, ...momentsOn(date, input, timezone) }),
-        appointment2: shown(other ?? { ...entry, ...momentsOn(date, entry, timezone) }),
-      },
-    })
+    // The others only make way if they change together with the edited one.
+    if (mode === 'onlyMe') return occurrences[0]
+    return occurrences.find(({ makesWay }) => !makesWay)
   }
 
-  const laterOccurrences = (db: Database, occurrence: Row, since?: Day) =>
-    laterThan({ ...occurrence, moment: occurrence[moment] ?? 0 }, readSeries(db, occurrence.taskID, since).occurrences)
+  /** Whether a series will get an occurrence on this date that isn't stored yet. */
+  const hasUpcomingDate = (entry: SeriesEntry<Times>, date: Day): boolean =>
+    entry.nextDay !== null && date >= entry.nextDay && seriesDates(rulesOf(entry), date, date).length > 0
 
-  /** Returns the next occurrence that changes with this one. Notifications refer to it if the edited one has ended. */
-  const nextOccurrence = (db: Database, occurrence: Row): number[] =>
-    laterOccurrences(db, occurrence, today() - 1)
-      .filter(({ moment }) => moment > unixNow())
-      .slice(0, 1)
-      .map(({ eventID }) => eventID)
+  /** Returns the later occurrences that change with this one. `since` limits how many are loaded. */
+  function laterOccurrences(db: Database, occurrence: Row, since?: Day): Occurrence[] {
+    const series = readSeries(db, occurrence.taskID, since)
+    return laterThan({ ...occurrence, moment: momentOf(occurrence) }, series.occurrences)
+  }
+
+  /**
+   * Returns the `eventID` of the next occurrence that changes with this one. Notifications refer to it if the edited one
+   * has ended.
+   */
+  function findNextOccurrence(db: Database, occurrence: Row): number | undefined {
+    const upcoming = laterOccurrences(db, occurrence, today() - 1).find(({ moment }) => moment > unixNow())
+    return upcoming?.eventID
+  }
 
   /** Ends a series before this occurrence, but keeps all occurrences. */
-  const endBefore = (db: Database, occurrence: Row) =>
-    db.update(entries, occurrence.taskID, {
-      nextDay: null,
-      ...columnsOf(cutRulesAfter(rulesOf(occurrence), occurrence.planned - 1)),
-    })
+  function endBefore(db: Database, occurrence: Row) {
+    const rules = cutRulesAfter(rulesOf(occurrence), occurrence.planned - 1)
+    db.update(kind.entries, occurrence.taskID, { nextDay: null, ...columnsOf(rules) })
+  }
 
-  return { start, change, nextOccurrence, endBefore, remove, removeDays, requireFreeDay, addDueOccurrences }
+  return { start, change, findNextOccurrence, endBefore, remove, removeDays, requireFreeDay, addDueOccurrences }
 }
