@@ -38,30 +38,36 @@ export interface Attempt {
   timeLimit: number | undefined
 }
 
-/** Whether two answers are equal, as in a retry after the response was lost. */
-export const isSameAnswer = (answer: Answer, other: Answer) =>
-  answer.userID === other.userID &&
-  answer.activeUserID === other.activeUserID &&
+/** Whether two answers have the same state, value and note. They may come from different users. */
+export const hasSameContent = (answer: Answer, other: Answer) =>
   answer.state === other.state &&
   (answer.response ?? '') === (other.response ?? '') &&
   (answer.comment ?? '') === (other.comment ?? '')
+
+/** Whether two answers are equal, as in a retry after the response was lost. */
+export const isSameAnswer = (answer: Answer, other: Answer) =>
+  answer.userID === other.userID && answer.activeUserID === other.activeUserID && hasSameContent(answer, other)
 
 /** Returns why an answer is rejected, or null. `existing` is the current answer. */
 export function rejectionOf(attempt: Attempt, existing: Answer | undefined, by: Answerer): RespondError | null {
   const { answer, previousTime, previousNote, now, timeLimit } = attempt
   if (!by.isRecipient && !by.isManager) return 'userIsNotARecipient'
   if (!existing || isSameAnswer(answer, existing)) return null
-  const isNoteSeen = (previousNote ?? '') === (existing.comment ?? '')
-  if (existing.state === 'unset') return isNoteSeen ? null : 'otherResponseInMeantime'
-  if (existing.activeUserID !== by.userID && !by.isManager) return 'noChangeAllowed'
-  // A queued answer counts from when it was given.
-  const given = Math.min(answer.createTime, now)
-  if (timeLimit !== undefined && given - existing.createTime > timeLimit) return 'noChangeAllowed'
   // Reject the answer if its device didn't know the current one. Answers may arrive late, so compare the time of the
   // previous answer. A change of its note doesn't change that time, so compare the notes, too.
-  return isNoteSeen && previousTime === existing.createTime ? null : 'otherResponseInMeantime'
+  const isNoteKnown = (previousNote ?? '') === (existing.comment ?? '')
+  if (existing.state === 'unset') return isNoteKnown ? null : 'otherResponseInMeantime'
+  if (existing.activeUserID !== by.userID && !by.isManager) return 'noChangeAllowed'
+  // A queued answer counts from when it was given.
+  const answerTime = Math.min(answer.createTime, now)
+  const isTooLate = timeLimit !== undefined && answerTime - existing.createTime > timeLimit
+  if (isTooLate) return 'noChangeAllowed'
+  const isAnswerKnown = isNoteKnown && previousTime === existing.createTime
+  return isAnswerKnown ? null : 'otherResponseInMeantime'
 }
 
 /** Whether the item is answered for this user. In mode "each" only their own answer counts, otherwise anybody's. */
-export const isAnswered = (mode: ChecklistMode, answers: Pick<Answer, 'userID' | 'state'>[], userID: number): boolean =>
-  (answers.find(answer => mode !== 'each' || answer.userID === userID)?.state ?? 'unset') !== 'unset'
+export function isAnswered(mode: ChecklistMode, answers: Pick<Answer, 'userID' | 'state'>[], userID: number): boolean {
+  const answer = mode === 'each' ? answers.find(answer => answer.userID === userID) : answers[0]
+  return answer !== undefined && answer.state !== 'unset'
+}

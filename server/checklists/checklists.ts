@@ -99,13 +99,12 @@ export const attachedChecklist = (db: Database, { kind, ID, dayID }: EntryRef): 
 export function saveChecklist(
   db: Database,
   userID: number,
-  previous: number | null,
+  previousID: number | null,
   request: ChecklistSaveRequest,
   isUsedBesides: (checklistID: number) => boolean = () => false,
-) {
+): StoredChecklist {
   return db.transaction(() => {
-    const row = previous && db.get<ChecklistRow>('SELECT * FROM checklists WHERE ID = ?', previous)
-    const inPlace = row && request.copyList === false && row.createrID === userID && !isUsedBesides(row.ID)
+    const previous = previousID ? db.get<ChecklistRow>('SELECT * FROM checklists WHERE ID = ?', previousID) : undefined
     const quests = request.allowEmptyQuests ? request.quests : request.quests.filter(isFilled)
     const columns = {
       title: request.title ?? '',
@@ -114,26 +113,37 @@ export function saveChecklist(
       fixedOrder: request.fixedOrder ? 1 : 0,
       questCount: quests.filter(quest => quest.questType !== 'headline').length,
     }
-    if (inPlace) {
-      db.update('checklists', row.ID, columns)
-      const keptIDs = quests.flatMap(quest => (quest.ID ? [Number(quest.ID)] : []))
-      db.run(
-        'DELETE FROM quests WHERE checklistID = ? AND ID NOT IN (SELECT value FROM json_each(?))',
-        row.ID,
-        JSON.stringify(keptIDs),
-      )
-      quests.forEach((quest, at) => writeQuest(db, row.ID, quest, at + 1, true))
-      return readChecklist(db, row.ID)!
+    const mayChangeInPlace = request.copyList === false && previous?.createrID === userID
+    if (mayChangeInPlace && !isUsedBesides(previous.ID)) {
+      db.update('checklists', previous.ID, columns)
+      replaceQuests(db, previous.ID, quests)
+      return readChecklist(db, previous.ID)!
     }
-    const ID = db.insert('checklists', {
+
+    const checklistID = db.insert('checklists', {
       ...columns,
       createrID: userID,
-      formerChecklistID: row ? row.ID : null,
-      keepsAnswers: row && request.transferResponses ? 1 : 0,
+      formerChecklistID: previous?.ID ?? null,
+      keepsAnswers: previous && request.transferResponses ? 1 : 0,
     })
-    quests.forEach((quest, at) => writeQuest(db, ID, quest, at + 1, false))
-    return readChecklist(db, ID)!
+    for (const [index, quest] of quests.entries()) insertQuest(db, checklistID, quest, index + 1)
+    return readChecklist(db, checklistID)!
   })
+}
+
+/** Replaces the items of a checklist. Existing ones keep their IDs, and so their answers. */
+function replaceQuests(db: Database, checklistID: number, quests: Quest[]) {
+  const remainingIDs = quests.filter(({ ID }) => ID).map(({ ID }) => Number(ID))
+  db.run(
+    'DELETE FROM quests WHERE checklistID = ? AND ID NOT IN (SELECT value FROM json_each(?))',
+    checklistID,
+    JSON.stringify(remainingIDs),
+  )
+  for (const [index, quest] of quests.entries()) {
+    const pos = index + 1
+    const exists = updateQuest(db, checklistID, quest, pos)
+    if (!exists) insertQuest(db, checklistID, quest, pos)
+  }
 }
 
 /** Returns the content of a checklist without the tags of its checkpoints, for comparison. */
@@ -164,32 +174,35 @@ export function storeTags(db: Database, ID: number, requested: Checklist): Store
   })
 }
 
-function writeQuest(db: Database, checklistID: number, quest: Quest, pos: number, inPlace: boolean) {
-  const { questType, response, asset } = quest
-  const values = [
-    pos,
-    quest.quest ?? '',
-    questType,
-    response,
-    JSON.stringify(metaOf(quest)),
-    asset ? JSON.stringify(asset) : null,
-  ]
-  const questID = quest.ID ? Number(quest.ID) : null
-  if (inPlace && questID) {
-    const { changes } = db.run(
-      `UPDATE quests SET pos = ?, quest = ?, questType = ?, response = ?, meta = ?, asset = ?, formerQuestID = ID
-       WHERE ID = ? AND checklistID = ?`,
-      ...values,
-      questID,
-      checklistID,
-    )
-    if (changes) return
-  }
+/** Returns the columns `pos`, `quest`, `questType`, `response`, `meta` and `asset` of an item. */
+const questValues = (quest: Quest, pos: number) => [
+  pos,
+  quest.quest ?? '',
+  quest.questType,
+  quest.response,
+  JSON.stringify(metaOf(quest)),
+  quest.asset ? JSON.stringify(quest.asset) : null,
+]
+
+/** Returns false if the checklist has no such item. */
+function updateQuest(db: Database, checklistID: number, quest: Quest, pos: number): boolean {
+  if (!quest.ID) return false
+  const { changes } = db.run(
+    `UPDATE quests SET pos = ?, quest = ?, questType = ?, response = ?, meta = ?, asset = ?, formerQuestID = ID
+     WHERE ID = ? AND checklistID = ?`,
+    ...questValues(quest, pos),
+    Number(quest.ID),
+    checklistID,
+  )
+  return changes > 0
+}
+
+function insertQuest(db: Database, checklistID: number, quest: Quest, pos: number) {
   db.run(
     `INSERT INTO quests (pos, quest, questType, response, meta, asset, checklistID, formerQuestID)
      VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
-    ...values,
+    ...questValues(quest, pos),
     checklistID,
-    questID,
+    quest.ID ? Number(quest.ID) : null,
   )
 }

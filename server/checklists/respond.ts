@@ -11,7 +11,7 @@ import {
 import type { Database } from '../core/data/database.ts'
 import { HttpError } from '../core/httpError.ts'
 import { unixNow } from '../core/time/time.ts'
-import { isSameAnswer, plainAnswer, rejectionOf, type Answer, type Answerer } from './answers.ts'
+import { hasSameContent, isSameAnswer, plainAnswer, rejectionOf, type Answer, type Answerer } from './answers.ts'
 import { questVersionsSql, readChecklist, type StoredChecklist, type StoredQuest } from './checklists.ts'
 import type { ChecklistUse } from './host.ts'
 import { meterAccess } from './meters.ts'
@@ -32,9 +32,8 @@ export function respond(db: Database, use: ChecklistUse, userID: number, request
   checklist.mode = use.mode
   const isRecipient = use.recipients.includes(userID)
   const context: AnswerContext = { db, use, checklist, by: { userID, isRecipient, isManager: use.isManager } }
-  return quest.questType === 'headline'
-    ? checkAll(context, quest, givenAt(request, unixNow()))
-    : answerOne(context, quest, request)
+  if (quest.questType === 'headline') return checkAll(context, quest, answerTimeOf(request, unixNow()))
+  return answerOne(context, quest, request)
 }
 
 /**
@@ -42,23 +41,25 @@ export function respond(db: Database, use: ChecklistUse, userID: number, request
  * of the item.
  */
 function findQuest(db: Database, { ID, quests }: StoredChecklist, questID: number): StoredQuest | undefined {
-  const present = quests.find(quest => quest.ID === questID)
-  if (present) return present
-  const same = db.get<{ questID: number }>(
+  const quest = quests.find(quest => quest.ID === questID)
+  if (quest) return quest
+  const currentVersion = db.get<{ questID: number }>(
     `WITH RECURSIVE ${questVersionsSql('meant', 'SELECT ?1, ?1')},
        ${questVersionsSql('here', 'SELECT ID, ID FROM quests WHERE checklistID = ?2')}
      SELECT here.questID FROM here JOIN meant ON meant.ID = here.ID LIMIT 1`,
     questID,
     ID,
   )
-  return quests.find(quest => quest.ID === same?.questID)
+  return quests.find(quest => quest.ID === currentVersion?.questID)
 }
 
 /** Returns the recipient for whom the answer counts. In mode "each", managers may answer for somebody else. */
 function recipientOfAnswer({ use, checklist, by }: AnswerContext, requestedID: number): number {
-  return checklist.mode === 'each' && by.isManager && use.recipients.includes(requestedID) ? requestedID : by.userID
+  const mayAnswerFor = checklist.mode === 'each' && by.isManager && use.recipients.includes(requestedID)
+  return mayAnswerFor ? requestedID : by.userID
 }
 
+/** Returns after how many seconds answers to this checklist can't be changed. Undefined if there is no limit. */
 function timeLimitOf({ db, use, checklist }: AnswerContext): number | undefined {
   const quorl = db.get<{ limit: number | null }>(
     `SELECT json_extract(options, '$.checklistTimeLimit') AS "limit" FROM quorls WHERE ID = ?`,
@@ -67,94 +68,102 @@ function timeLimitOf({ db, use, checklist }: AnswerContext): number | undefined 
   return answerTimeLimit(checklist, quorl?.limit)
 }
 
+/** The answers that were stored, and what the app should show or offer next. */
 interface Outcome extends Pick<QuestRespondAnswer, 'info' | 'actions' | 'warningMessage'> {
   changed: ResponseRow[]
 }
 
+/** Stores the answer to one item. Throws if it is rejected. */
 function answerOne(context: AnswerContext, quest: StoredQuest, request: QuestRespondRequest): Outcome {
   const { db, use, checklist, by } = context
   const now = unixNow()
-  const createTime = givenAt(request, now)
   const userID = recipientOfAnswer(context, Number(request.userID))
   const existing = currentResponse(db, use, checklist.mode, quest.ID, userID)
-  const previous = request.formerResponse ?? {}
   const isNoteChanged = changesNote(request)
+  const newNote = isNoteChanged || !existing ? request.comment : existing.comment
   const answer: Answer = {
     userID,
     activeUserID: by.userID,
     state: request.state,
     response: request.response === undefined || request.response === null ? null : String(request.response),
-    comment: (isNoteChanged || !existing ? request.comment : existing.comment) ?? null,
-    createTime,
+    comment: newNote ?? null,
+    createTime: answerTimeOf(request, now),
   }
   // Scanning the tag of a checkpoint again is a new visit, even if a colleague was there before. A tap isn't.
-  const isRepeatedVisit =
-    needsTag(quest) &&
-    existing?.state === 'done' &&
-    isSameAnswer({ ...answer, userID: existing.userID, activeUserID: existing.activeUserID }, existing)
-  const rejection = rejectionOf(
-    {
-      answer,
-      now,
-      timeLimit: timeLimitOf(context),
-      previousTime: previous.createTime,
-      previousNote: isNoteChanged ? previous.comment : existing?.comment,
-    },
-    isRepeatedVisit ? undefined : existing,
-    by,
-  )
-  if (rejection) throw new AnswerRejected(rejection, quest.ID, existing)
-  const complaint = findAnswerError(quest, answer)
-  if (complaint) throw new AnswerRejected(complaint, quest.ID)
+  const isRepeatedVisit = needsTag(quest) && existing?.state === 'done' && hasSameContent(answer, existing)
 
-  const meta = request.meta ?? (existing?.meta ? JSON.parse(existing.meta) : null)
-  const isSame = existing && (isRepeatedVisit || isSameAnswer(answer, existing))
-  const isNewVisit = isCheckpoint(quest) && existing && createTime >= existing.createTime
-  if (isSame && !isNewVisit && !request.meta) return { changed: [existing] }
+  const knownAnswer = request.formerResponse ?? {}
+  const attempt = {
+    answer,
+    now,
+    timeLimit: timeLimitOf(context),
+    previousTime: knownAnswer.createTime,
+    previousNote: isNoteChanged ? knownAnswer.comment : existing?.comment,
+  }
+  const rejection = rejectionOf(attempt, isRepeatedVisit ? undefined : existing, by)
+  if (rejection) throw new AnswerRejected(rejection, quest.ID, existing)
+  const error = findAnswerError(quest, answer)
+  if (error) throw new AnswerRejected(error, quest.ID)
+
+  if (existing && !request.meta && (isRepeatedVisit || isSameAnswer(answer, existing))) {
+    const isNewVisit = isCheckpoint(quest) && answer.createTime >= existing.createTime
+    if (!isNewVisit) return { changed: [existing] }
+  }
   // A user who only adds a note doesn't become the author of the answer.
   const isSameValue = existing?.state === answer.state && (existing.response ?? '') === (answer.response ?? '')
-  const activeUserID = isSameValue && !isRepeatedVisit ? existing.activeUserID : answer.activeUserID
-  return storeAnswer(context, quest, { ...answer, activeUserID }, meta, existing)
+  if (isSameValue && !isRepeatedVisit) answer.activeUserID = existing.activeUserID
+  const meta = request.meta ?? (existing?.meta ? JSON.parse(existing.meta) : null)
+  return storeAnswer(context, quest, answer, { meta, existing })
 }
 
 /**
  * Returns when the answer was given: queued answers arrive later. If the clock of the device is ahead, returns the
  * current time.
  */
-const givenAt = ({ createTime }: QuestRespondRequest, now: number) => Math.min(Math.round(createTime ?? now), now)
+const answerTimeOf = ({ createTime }: QuestRespondRequest, now: number) => Math.min(Math.round(createTime ?? now), now)
 
+interface StoreOptions {
+  meta: object | null
+  /** The previous answer. */
+  existing?: ResponseRow
+  /** Whether more answers follow, so that it is too early to check whether the checklist is complete. */
+  hasMore?: boolean
+}
+
+/** Stores an answer with its meter reading, and informs the entry to which the checklist belongs. */
 function storeAnswer(
   context: AnswerContext,
   quest: StoredQuest,
   answer: Answer,
-  meta: object | null,
-  existing?: ResponseRow,
-  isLast = true,
+  { meta, existing, hasMore = false }: StoreOptions,
 ): Outcome {
   const { db, use, checklist } = context
+  const { userID, state, createTime } = answer
   const formerResponse = existing ? plainAnswer(existing) : null
   writeAnswer(db, use, quest.ID, { ...answer, formerResponse, meta }, existing)
-  const wasOpen = !existing || existing.state === 'unset'
+
+  const isNewlyAnswered = state !== 'unset' && (!existing || existing.state === 'unset')
   // In mode "each", only recipients have a checklist to complete.
-  const counts = checklist.mode !== 'each' || use.recipients.includes(answer.userID)
-  const mayComplete = isLast && wasOpen && counts && answer.state !== 'unset'
-  const completes = mayComplete && isComplete(db, use, checklist, answer.userID)
-  const changed = currentResponse(db, use, checklist.mode, quest.ID, answer.userID)!
+  const hasChecklist = checklist.mode !== 'each' || use.recipients.includes(userID)
+  const isCompleteNow = !hasMore && isNewlyAnswered && hasChecklist && isComplete(db, use, checklist, userID)
+
+  const stored = currentResponse(db, use, checklist.mode, quest.ID, userID)!
+  const outcome: Outcome = { changed: [stored] }
   // A note that is added to an answer isn't a new meter reading.
-  const isRead = quest.questType === 'measurement' && (!existing || readingIn(existing) !== readingIn(changed))
-  const warningMessage = isRead ? storeReading(context, quest, changed) : undefined
-  return {
-    changed: [changed],
-    ...(warningMessage && { warningMessage }),
-    ...(answer.state !== 'unset' && use.answered?.(answer.userID, completes, answer.createTime)),
-  }
+  const isNewReading = quest.questType === 'measurement' && (!existing || readingIn(existing) !== readingIn(stored))
+  const warningMessage = isNewReading ? storeReading(context, quest, stored) : undefined
+  if (warningMessage) outcome.warningMessage = warningMessage
+  if (state === 'unset') return outcome
+  return { ...outcome, ...use.answered?.(userID, isCompleteNow, createTime) }
 }
 
+/** Returns the value of a meter in an answer. Undefined if the answer was revoked. */
 const readingIn = ({ state, response }: Answer) => (state === 'unset' ? undefined : parseStoredNumber(response))
 
 /** Stores a meter reading with its asset. Returns a warning if the value is unusual. */
 function storeReading({ db, use }: AnswerContext, { asset, meta }: StoredQuest, answer: ResponseRow) {
   const namedID = Number(asset?.ID || meta.assetID || 0)
+  // Without a machine of its own, the item refers to the machine that the work is about.
   const assetID = namedID || use.assetID
   if (!assetID) return undefined
   return meterAccess.follow?.(db, {
@@ -169,26 +178,33 @@ function storeReading({ db, use }: AnswerContext, { asset, meta }: StoredQuest, 
   })
 }
 
+/** Marks all open items below a headline as done. */
 function checkAll(context: AnswerContext, headline: StoredQuest, createTime: number): Outcome {
   const { db, use, checklist, by } = context
   if (!by.isRecipient && !by.isManager) throw new HttpError(403, 'NOT_ALLOWED_TO_CHECK')
-  const open = questsBelow(checklist.quests, headline).flatMap(quest => {
-    const existing = currentResponse(db, use, checklist.mode, quest.ID, by.userID)
-    return existing && existing.state !== 'unset' ? [] : { quest, existing }
-  })
-  const answer = { userID: by.userID, activeUserID: by.userID, createTime, response: null }
-  const outcomes = open.map(({ quest, existing }, at) =>
+  const items = questsBelow(checklist.quests, headline).map(quest => ({
+    quest,
+    existing: currentResponse(db, use, checklist.mode, quest.ID, by.userID),
+  }))
+  const openItems = items.filter(({ existing }) => !existing || existing.state === 'unset')
+
+  const total: Outcome = { changed: [] }
+  for (const [index, { quest, existing }] of openItems.entries()) {
+    const answer: Answer = {
+      userID: by.userID,
+      activeUserID: by.userID,
+      createTime,
+      response: null,
+      state: 'done',
+      comment: existing?.comment ?? null,
+    }
     // Check only after the last item whether the checklist is complete: that takes long in a long checklist.
-    storeAnswer(
-      context,
-      quest,
-      { ...answer, state: 'done', comment: existing?.comment ?? null },
-      null,
-      existing,
-      at === open.length - 1,
-    ),
-  )
-  return Object.assign({}, ...outcomes, { changed: outcomes.flatMap(({ changed }) => changed) }) as Outcome
+    const hasMore = index < openItems.length - 1
+    const { changed, ...news } = storeAnswer(context, quest, answer, { meta: null, existing, hasMore })
+    total.changed.push(...changed)
+    Object.assign(total, news)
+  }
+  return total
 }
 
 /** Thrown if an answer is rejected. The app shows the reason next to the checklist item, with the current answer. */

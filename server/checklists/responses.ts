@@ -135,10 +135,11 @@ export function isComplete(
   { mode, quests }: StoredChecklist,
   userID: number,
 ): boolean {
-  const answers = Map.groupBy(loadAnswers(db, entryRef, mode === 'each' ? userID : null), response => response.questID)
-  return quests
-    .filter(quest => quest.questType !== 'headline')
-    .every(quest => isAnswered(mode, answers.get(quest.ID) ?? [], userID))
+  // In mode "each", only the user's own answers count.
+  const answers = loadAnswers(db, entryRef, mode === 'each' ? userID : null)
+  const answersByQuest = Map.groupBy(answers, answer => answer.questID)
+  const questions = quests.filter(quest => quest.questType !== 'headline')
+  return questions.every(({ ID }) => isAnswered(mode, answersByQuest.get(ID) ?? [], userID))
 }
 
 /** Returns the name of the part of an entry's file pool that contains the files of an answer. */

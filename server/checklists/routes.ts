@@ -6,7 +6,8 @@ import type {
   SetIncompleteAnswer,
   SetIncompleteRequest,
 } from '../../api/tasks/checklists.ts'
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { Database } from '../core/data/database.ts'
 import { sessionOf } from '../core/org/access.ts'
 import { HttpError } from '../core/httpError.ts'
 import {
@@ -21,7 +22,7 @@ import {
 } from '../core/requests/schemas.ts'
 import { applyUploads } from '../entries/files/applyUploads.ts'
 import { cleanHtml } from '../entries/richText.ts'
-import { storeTags, readChecklist, saveChecklist } from './checklists.ts'
+import { storeTags, readChecklist, saveChecklist, type StoredChecklist } from './checklists.ts'
 import type { ChecklistHost, ChecklistUse } from './host.ts'
 import { withCurrentAsset } from './meters.ts'
 import { AnswerRejected, respond } from './respond.ts'
@@ -93,67 +94,87 @@ const respondBody = objectSchema<QuestRespondRequest>(
   },
 )
 
+type SaveRequest = FastifyRequest<{ Body: ChecklistSaveRequest; Params: { checklistID?: string } }>
+
 /** Routes for the checklists of a host. */
 export function checklistRoutes(app: FastifyInstance, host: ChecklistHost) {
-  const { db } = app
-  const toRecords = (use: ChecklistUse, rows: ResponseRow[]) => toAnswerRecords(db, use, rows, use.showFollowUp)
-
   for (const path of ['save', 'save/:checklistID']) {
     app.post<{ Body: ChecklistSaveRequest; Params: { checklistID?: string } }>(
       `/${host.base}/${path}`,
       { schema: { body: saveBody } },
-      (request): ChecklistSaveAnswer => {
-        const quorlID = host.requireEdit(request, request.body)
-        const quests = request.body.quests.map(item => ({ ...item, quest: cleanHtml(item.quest ?? '') }))
-        const previous = Number(request.params.checklistID ?? 0) || null
-        const { userID } = sessionOf(request)
-        const requested: ChecklistSaveRequest = { ...request.body, quests }
-        if (previous && requested.copyList === false && host.isChecklistOf(db, previous, request.body)) {
-          const checklist = db.transaction(() => {
-            const stored = storeTags(db, previous, requested)
-            if (stored) host.noteChange?.(request, request.body)
-            return stored
-          })
-          if (checklist) return { success: true, checklist }
-        }
-        requested.quests = quests.map(item => withCurrentAsset(db, item, { userID, quorlID }))
-        const isUsedBesides = (ID: number) => host.isUsedElsewhere(db, ID, request.body)
-        return { success: true, checklist: saveChecklist(db, userID, previous, requested, isUsedBesides) }
-      },
+      (request): ChecklistSaveAnswer => ({ success: true, checklist: saveByForm(host, request) }),
     )
   }
-
-  app.post(`/${host.base}/respond`, { schema: { body: respondBody } }, (request): QuestRespondAnswer => {
-    const use = host.use(request, request.body.item, request.body.createTime ?? undefined)
-    const { userID } = sessionOf(request)
-    try {
-      const { changed, ...news } = db.transaction(() => {
-        const outcome = respond(db, use, userID, request.body)
-        const [first] = outcome.changed
-        const { ticket } = request.body
-        if (first && ticket) applyUploads(db, { ticket, userID }, use, filesOfResponse(first))
-        return outcome
-      })
-      return { success: true, changes: { new: toRecords(use, changed) }, ...news }
-    } catch (error) {
-      if (!(error instanceof AnswerRejected)) throw error
-      const { key, questID, existing } = error
-      const [existingResponse] = existing ? toRecords(use, [existing]) : []
-      throw new HttpError(409, key, { errors: [{ key, data: { questID, existingResponse } }] })
-    }
-  })
-
-  app.post(
+  app.post<{ Body: QuestRespondRequest }>(
+    `/${host.base}/respond`,
+    { schema: { body: respondBody } },
+    (request): QuestRespondAnswer => answerQuest(host, request),
+  )
+  app.post<{ Body: SetIncompleteRequest }>(
     `/${host.base}/setIncomplete`,
     { schema: { body: objectSchema<SetIncompleteRequest>({ checklistID: idSchema, item }) } },
-    (request): SetIncompleteAnswer => {
-      const use = host.use(request, request.body.item)
-      const { userID } = sessionOf(request)
-      const checklist = use.checklistID && readChecklist(db, use.checklistID)
-      // This revokes the answers of all users, and returns them.
-      if (!checklist || !use.isManager) throw new HttpError(403, 'NOT_ALLOWED_TO_CHECK')
-      const rows = db.transaction(() => resetResponses(db, use, userID))
-      return { success: true, changes: { new: toRecords(use, rows) } }
-    },
+    (request): SetIncompleteAnswer => revokeAllAnswers(host, request),
   )
+}
+
+/** Stores a checklist from its form. If only the tags of checkpoints have changed, no new checklist is created. */
+function saveByForm(host: ChecklistHost, request: SaveRequest): StoredChecklist {
+  const { db } = request.server
+  const quorlID = host.requireEdit(request, request.body)
+  const quests = request.body.quests.map(item => ({ ...item, quest: cleanHtml(item.quest ?? '') }))
+  const previousID = Number(request.params.checklistID ?? 0) || null
+  const { userID } = sessionOf(request)
+  const requested: ChecklistSaveRequest = { ...request.body, quests }
+  if (previousID && requested.copyList === false && host.isChecklistOf(db, previousID, request.body)) {
+    const checklist = db.transaction(() => {
+      const stored = storeTags(db, previousID, requested)
+      if (stored) host.noteChange?.(request, request.body)
+      return stored
+    })
+    if (checklist) return checklist
+  }
+
+  requested.quests = quests.map(item => withCurrentAsset(db, item, { userID, quorlID }))
+  const isUsedBesides = (ID: number) => host.isUsedElsewhere(db, ID, request.body)
+  return saveChecklist(db, userID, previousID, requested, isUsedBesides)
+}
+
+/** Returns answers as the API sends them. */
+const toRecords = (db: Database, use: ChecklistUse, rows: ResponseRow[]) =>
+  toAnswerRecords(db, use, rows, use.showFollowUp)
+
+/** Stores the answer to a checklist item, with its files. */
+function answerQuest(host: ChecklistHost, request: FastifyRequest<{ Body: QuestRespondRequest }>): QuestRespondAnswer {
+  const { db } = request.server
+  const { item, createTime, ticket } = request.body
+  const use = host.use(request, item, createTime ?? undefined)
+  const { userID } = sessionOf(request)
+  try {
+    const { changed, ...news } = db.transaction(() => {
+      const outcome = respond(db, use, userID, request.body)
+      const [response] = outcome.changed
+      if (response && ticket) applyUploads(db, { ticket, userID }, use, filesOfResponse(response))
+      return outcome
+    })
+    return { success: true, changes: { new: toRecords(db, use, changed) }, ...news }
+  } catch (error) {
+    if (!(error instanceof AnswerRejected)) throw error
+    const { key, questID, existing } = error
+    const existingResponse = existing && toRecords(db, use, [existing])[0]
+    throw new HttpError(409, key, { errors: [{ key, data: { questID, existingResponse } }] })
+  }
+}
+
+/** Revokes the answers of all users, and returns them. */
+function revokeAllAnswers(
+  host: ChecklistHost,
+  request: FastifyRequest<{ Body: SetIncompleteRequest }>,
+): SetIncompleteAnswer {
+  const { db } = request.server
+  const use = host.use(request, request.body.item)
+  const { userID } = sessionOf(request)
+  const checklist = use.checklistID && readChecklist(db, use.checklistID)
+  if (!checklist || !use.isManager) throw new HttpError(403, 'NOT_ALLOWED_TO_CHECK')
+  const rows = db.transaction(() => resetResponses(db, use, userID))
+  return { success: true, changes: { new: toRecords(db, use, rows) } }
 }

@@ -3,16 +3,16 @@ import type { TaskEditRequest } from '../../api/tasks/taskEditing.ts'
 import type { Database } from '../core/data/database.ts'
 import { adminsOf } from '../core/org/rights.ts'
 import { unixNow } from '../core/time/time.ts'
-import type { TaskList } from './taskLists.ts'
+import { lockOfList, type TaskList } from './taskLists.ts'
 import type { OccurrenceRow } from './rows.ts'
 
 /**
  * Returns the users that a selection of users and groups stands for: those who are active in the hotel and not locked
  * out of the list.
  */
-export function usersIn(db: Database, quorlID: number, chosen: RecipientsJson, lock: TaskList['lock']): number[] {
-  if (!hasPeople(chosen)) return []
-  const { user = [], group = [], all = false } = chosen
+export function usersIn(db: Database, quorlID: number, selection: RecipientsJson, lock: TaskList['lock']): number[] {
+  if (!hasPeople(selection)) return []
+  const { user = [], group = [], all = false } = selection
   return db
     .all<{ userID: number }>(
       `SELECT userID FROM memberships
@@ -28,6 +28,13 @@ export function usersIn(db: Database, quorlID: number, chosen: RecipientsJson, l
     )
     .map(({ userID }) => userID)
 }
+
+/** Like `usersIn()`, for the hotel and the list of a task. */
+export const usersForTask = (
+  db: Database,
+  { quorlID, list }: Pick<OccurrenceRow, 'quorlID' | 'list'>,
+  selection: RecipientsJson,
+): number[] => usersIn(db, quorlID, selection, lockOfList(list))
 
 /** Whether the selection names anybody, including users who don't work in this hotel. */
 export const hasPeople = ({ user = [], group = [], all }: RecipientsJson) =>
@@ -46,17 +53,22 @@ export function newCreater(
 ): number {
   if (!becomeCreater && !newCreaterID) return createrID
   const requestedID = Number(newCreaterID) || userID
-  return usersIn(db, quorlID, { user: [requestedID] }, lock).length ? requestedID : createrID
+  const isAvailable = usersIn(db, quorlID, { user: [requestedID] }, lock).length > 0
+  return isAvailable ? requestedID : createrID
 }
 
 /** Returns who is responsible for a task: its creator, or the administrators if the creator has left the hotel. */
-export const responsibleUsers = (
+export function responsibleUsers(
   db: Database,
   { quorlID, createrID }: Pick<OccurrenceRow, 'quorlID' | 'createrID'>,
-): number[] =>
-  db.get("SELECT 1 FROM memberships WHERE quorlID = ? AND userID = ? AND isActivated = '0'", quorlID, createrID)
-    ? adminsOf(db, quorlID)
-    : [createrID]
+): number[] {
+  const hasLeft = db.get(
+    "SELECT 1 FROM memberships WHERE quorlID = ? AND userID = ? AND isActivated = '0'",
+    quorlID,
+    createrID,
+  )
+  return hasLeft ? adminsOf(db, quorlID) : [createrID]
+}
 
 export const dispatchersOf = (db: Database, { eventID }: Pick<OccurrenceRow, 'eventID'>): number[] =>
   db

@@ -3,10 +3,9 @@ import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { filesIn } from '../../entries/files/attachments.ts'
 import { fieldValues } from '../customFieldValues.ts'
-import { dispatchersOf, usersIn } from '../people.ts'
+import { dispatchersOf, usersForTask } from '../people.ts'
 import { taskRef, readOccurrences, type OccurrenceRow } from '../rows.ts'
 import { hasLaterOccurrences, repeats } from '../series/series.ts'
-import { lockOfList } from '../taskLists.ts'
 import type { TaskInput } from './form/formInput.ts'
 import { takeSnapshot, type TaskChange } from './recipients/snapshot.ts'
 import { moveToNextOccurrence, nextOccurrence } from './seriesNotifications.ts'
@@ -19,10 +18,10 @@ import type { VersionExtra } from './versions.ts'
  */
 const leaveSeries = (db: Database, occurrence: OccurrenceRow, { options, deadline }: TaskInput) =>
   moveToNextOccurrence(db, occurrence, next => {
-    if (next.deadline < deadline) return []
-    return occurrence.state === 'inDispatch'
-      ? dispatchersOf(db, occurrence)
-      : usersIn(db, occurrence.quorlID, options.recipients, lockOfList(occurrence.list))
+    const comesAfterNext = next.deadline < deadline
+    if (comesAfterNext) return []
+    if (occurrence.state === 'inDispatch') return dispatchersOf(db, occurrence)
+    return usersForTask(db, occurrence, options.recipients)
   })
 
 /** Serializes everything that a form can change, to detect whether a task has changed. */
@@ -46,30 +45,40 @@ export function changeTask(
   extra: VersionExtra,
 ): { occurrence: OccurrenceRow; changes: TaskChange[] } {
   if (mode === 'onlyMe') leaveSeries(db, occurrence, input)
-  // If the edited occurrence is done, users are notified of the next one that changes with it.
-  const isOver = mode === 'future' && occurrence.state === 'done'
-  const main = (isOver && nextOccurrence(db, occurrence)) || occurrence
-  const before = takeSnapshot(db, main, mode === 'future')
-  const [content, mainContent] = [serializeContent(db, occurrence), serializeContent(db, main)]
+  const includesLater = mode === 'future'
+  // The occurrence that notifications refer to. If the edited one is done, that is the next one that changes with it.
+  let subject = occurrence
+  if (includesLater && occurrence.state === 'done') subject = nextOccurrence(db, occurrence) ?? occurrence
+  const before = takeSnapshot(db, subject, includesLater)
+  const previousContent = serializeContent(db, occurrence)
+  const previousSubjectContent = serializeContent(db, subject)
 
   const changed = storeChange(db, occurrence, input, author, mode, extra)
-  if (serializeContent(db, changed) !== content) {
-    const firstDay = repeats(occurrence) ? changed.planned : null
-    const lastDay = mode === 'onlyMe' ? firstDay : null
-    const { userID } = author
-    db.insert('taskEdits', { taskID: occurrence.taskID, userID, createTime: unixNow(), firstDay, lastDay })
-  }
+  if (serializeContent(db, changed) !== previousContent) recordTaskEdit(db, occurrence, changed, author, mode)
 
   const changes: TaskChange[] = []
   // The next occurrence is deleted if the series has ended.
-  const [mainNow = changed] = readOccurrences(db, [main.eventID])
-  if (serializeContent(db, mainNow) !== mainContent) {
-    changes.push({ before, after: takeSnapshot(db, mainNow, before.includesLater) })
+  const [subjectNow = changed] = readOccurrences(db, [subject.eventID])
+  if (serializeContent(db, subjectNow) !== previousSubjectContent) {
+    changes.push({ before, after: takeSnapshot(db, subjectNow, before.includesLater) })
   }
   // If the series had ended, users were notified that it was cancelled, so notify them that it continues.
-  const isBack =
-    mode === 'future' && repeats(occurrence) && !hasLaterOccurrences(occurrence) && hasLaterOccurrences(changed)
-  const next = isBack && nextOccurrence(db, changed)
+  const continuesAgain =
+    includesLater && repeats(occurrence) && !hasLaterOccurrences(occurrence) && hasLaterOccurrences(changed)
+  const next = continuesAgain ? nextOccurrence(db, changed) : undefined
   if (next) changes.push({ after: takeSnapshot(db, next, true) })
   return { occurrence: changed, changes }
+}
+
+/** Records who has edited a task, and the dates of the series that were changed. Without a last date, all later ones. */
+function recordTaskEdit(
+  db: Database,
+  previous: OccurrenceRow,
+  changed: OccurrenceRow,
+  { userID }: Author,
+  mode: EditMode,
+) {
+  const firstDay = repeats(previous) ? changed.planned : null
+  const lastDay = mode === 'onlyMe' ? firstDay : null
+  db.insert('taskEdits', { taskID: previous.taskID, userID, createTime: unixNow(), firstDay, lastDay })
 }

@@ -80,32 +80,53 @@ function afterAnswer(
   answerTime: number,
 ) {
   resumeParked(db, occurrence, answerTime)
+  const isStarted = startTask(db, occurrence, userID, recipientID, answerTime)
+  const actions = isComplete ? completionActions(db, occurrence, userID, recipientID) : undefined
+  if (actions) return { info: 'checklistCompleted' as const, actions }
+  return isStarted ? { info: 'taskStateChanged' as const } : {}
+}
+
+/** Starts a task for a recipient who has answered its checklist. Returns false if they had started it already. */
+function startTask(
+  db: Database,
+  occurrence: OccurrenceRow,
+  userID: number,
+  recipientID: number,
+  answerTime: number,
+): boolean {
   const recipients = recipientsOf(db, [occurrence.eventID])
   const progress = taskProgress(occurrence, recipients)
-  const own = recipients.find(recipient => recipient.userID === recipientID)
   // The task may have been completed while the answer was queued offline.
   const isOver = ['inEvaluation', 'done'].includes(taskStateOf(progress))
-  const isStarting = !isOver && (own?.state === 'pending' || own?.state === 'inProgress')
-  if (isStarting) {
-    const after = applyAction(progress, 'process', recipientID, userID)
-    const step = { userID, action: 'process', target: recipientID, time: Math.max(answerTime, own.since) } as const
-    const { change } = storeStep(db, occurrence, recipients, after, step)
-    const onlyTo = progress.finishType === 'all' ? recipientID : undefined
-    const news = { userID, hasWaited: wasQueuedOffline(answerTime) }
-    notifyOfChange(db, change, { type: 'statusAction', action: 'process', onlyTo, assigners: [] }, news)
+  if (isOver) return false
+  const recipient = recipients.find(({ userID }) => userID === recipientID)
+  if (recipient?.state !== 'pending' && recipient?.state !== 'inProgress') return false
+
+  const after = applyAction(progress, 'process', recipientID, userID)
+  const time = Math.max(answerTime, recipient.since)
+  const { change } = storeStep(db, occurrence, recipients, after, {
+    userID,
+    action: 'process',
+    target: recipientID,
+    time,
+  })
+  const onlyTo = progress.finishType === 'all' ? recipientID : undefined
+  const news = { userID, hasWaited: wasQueuedOffline(answerTime) }
+  notifyOfChange(db, change, { type: 'statusAction', action: 'process', onlyTo, assigners: [] }, news)
+  return true
+}
+
+/** Returns the actions that complete the task, for the first target that has any. Undefined if there are none. */
+function completionActions(db: Database, { taskID, dayID }: OccurrenceRow, userID: number, recipientID: number) {
+  const occurrence = findOccurrence(db, taskID, dayID)!
+  const progress = taskProgress(occurrence, recipientsOf(db, [occurrence.eventID]))
+  const { elements } = offeredActions(progress, { userID, ...rightsOn(db, occurrence, userID) })
+  // If every recipient has a checklist of their own, completing it says nothing about the other recipients.
+  const isSeparate = progress.finishType === 'all'
+  const targets = isSeparate ? [String(recipientID)] : [String(userID), 'global', ...Object.keys(elements)]
+  for (const target of targets) {
+    const actions = elements[target]?.filter(({ action }) => action === 'do')
+    if (actions?.length) return { [target]: actions }
   }
-  if (isComplete) {
-    const current = findOccurrence(db, occurrence.taskID, occurrence.dayID)!
-    const { elements } = offeredActions(taskProgress(current, recipientsOf(db, [occurrence.eventID])), {
-      userID,
-      ...rightsOn(db, current, userID),
-    })
-    // If every recipient has a checklist of their own, completing it says nothing about the other recipients.
-    const isSeparate = progress.finishType === 'all'
-    const lists = isSeparate ? [String(recipientID)] : [String(userID), 'global', ...Object.keys(elements)]
-    const list = lists.find(key => elements[key]?.some(({ action }) => action === 'do'))
-    const actions = list && { [list]: elements[list]!.filter(({ action }) => action === 'do') }
-    if (actions) return { info: 'checklistCompleted' as const, actions }
-  }
-  return isStarting ? { info: 'taskStateChanged' as const } : {}
+  return undefined
 }

@@ -63,10 +63,13 @@ const body = formBody(
   },
 )
 
+/** Throws if nobody who works in the hotel can do the task or dispatch it. */
 function requireRecipients(db: Database, quorlID: number, { lock }: TaskList, { options, isTemplate }: TaskInput) {
-  if (isTemplate || usersIn(db, quorlID, options.recipients, lock).length) return
-  if (options.dispatcher && usersIn(db, quorlID, options.dispatcher, lock).length) return
-  throw formError('NO_VALID_USER_LEFT')
+  if (isTemplate) return
+  const recipients = usersIn(db, quorlID, options.recipients, lock)
+  if (recipients.length) return
+  const dispatchers = options.dispatcher ? usersIn(db, quorlID, options.dispatcher, lock) : []
+  if (!dispatchers.length) throw formError('NO_VALID_USER_LEFT')
 }
 
 /**
@@ -86,82 +89,92 @@ type EditRequest = FastifyRequest<{ Body: TaskEditRequest }>
 
 /** Route that creates and edits tasks, or entries of a tool if it is registered with the tool's path. */
 export function taskEditRoute(app: FastifyInstance, path: string, preValidation?: preValidationAsyncHookHandler) {
-  const { db } = app
+  const options = { schema: { body }, bodyLimit: 5_000_000 }
+  app.post<{ Body: TaskEditRequest }>(path, preValidation ? { ...options, preValidation } : options, saveTask)
+}
 
-  app.post<{ Body: TaskEditRequest }>(
-    path,
-    { ...(preValidation && { preValidation }), schema: { body }, bodyLimit: 5_000_000 },
-    (request): TaskEditAnswer => {
-      const { editOptions, basicData } = request.body
-      const { userID } = sessionOf(request)
-      const quorlID = requireQuorl(request, basicData.quorlID)
-      const previous = Number(editOptions.taskID) ? openTask(request, editOptions) : undefined
-      const list = listOfType(db, (editOptions.type ?? previous?.type ?? 'TASK').replace('_TEMPLATE', ''), quorlID)
-      const input = parseTaskInput(db, request.body, list, timezoneOfQuorl(db, quorlID))
-      const previousTemplateID = previous && optionsOf(previous).templateID
-      input.options.templateID = templateOf(db, userID, 'task', input.options.templateID, previousTemplateID)
+function saveTask(request: EditRequest): TaskEditAnswer {
+  const { db } = request.server
+  const { editOptions, basicData } = request.body
+  const { userID } = sessionOf(request)
+  const quorlID = requireQuorl(request, basicData.quorlID)
+  const previous = Number(editOptions.taskID) ? openTask(request, editOptions) : undefined
+  const type = editOptions.type ?? previous?.type ?? 'TASK'
+  const list = listOfType(db, type.replace('_TEMPLATE', ''), quorlID)
+  const input = parseTaskInput(db, request.body, list, timezoneOfQuorl(db, quorlID))
+  const previousTemplateID = previous && optionsOf(previous).templateID
+  input.options.templateID = templateOf(db, userID, 'task', input.options.templateID, previousTemplateID)
 
-      const occurrence = db.transaction(() => {
-        const saved = previous ? change(request, previous, input, list) : create(request, quorlID, input, list)
-        endDraft(request, !previous)
-        return saved
-      })
-      const version = editVersion(db, taskRef(occurrence))
-      const isLost = !mayRead(db, occurrence, userID)
-      return { success: true, event: taskEvents(db, userID, [occurrence])[0]!, editVersion: version, isLost }
-    },
-  )
+  const occurrence = db.transaction(() => {
+    const saved = previous ? changeByForm(request, previous, input, list) : createByForm(request, quorlID, input, list)
+    endDraft(request, !previous)
+    return saved
+  })
+  const version = editVersion(db, taskRef(occurrence))
+  const isLost = !mayRead(db, occurrence, userID)
+  return { success: true, event: taskEvents(db, userID, [occurrence])[0]!, editVersion: version, isLost }
+}
 
-  function create(request: EditRequest, quorlID: number, requested: TaskInput, list: TaskList): OccurrenceRow {
-    const { editOptions, basicData, silent } = request.body
-    const { userID } = sessionOf(request)
-    const rights = formRights(db, userID, quorlID, list)
-    // Creating a draft needs no permission to create tasks: users who may only edit tasks need drafts, too, and nobody
-    // else can see them.
-    if (requested.isDraft) requireArea(request, quorlID, list.lock)
-    else if (!rights.create) throw new HttpError(403, 'You are not allowed to do this.')
-    const input = permittedInput(requested, rights, userID)
-    requireRecipients(db, quorlID, list, input)
+/** Creates a task from the input of the form, if the user may do that, and notifies users. */
+function createByForm(request: EditRequest, quorlID: number, requested: TaskInput, list: TaskList): OccurrenceRow {
+  const { db } = request.server
+  const { editOptions, basicData, silent } = request.body
+  const { userID } = sessionOf(request)
+  const rights = formRights(db, userID, quorlID, list)
+  // Creating a draft needs no permission to create tasks: users who may only edit tasks need drafts, too, and nobody
+  // else can see them.
+  if (requested.isDraft) requireArea(request, quorlID, list.lock)
+  else if (!rights.create) throw new HttpError(403, 'You are not allowed to do this.')
+  const input = permittedInput(requested, rights, userID)
+  requireRecipients(db, quorlID, list, input)
 
-    const author = { userID, ticket: basicData.ticket }
-    const created = createTask(db, quorlID, list, input, author, storeFieldValues(db, quorlID, request.body))
-    if (input.isTemplate) return created
-    recordTemplateUse(db, userID, input.options.templateID ?? 0)
-    // Always notify dispatchers: nobody else can assign the task.
-    const isWanted = editOptions.sendCreateNotification !== false || created.state === 'inDispatch'
-    if (!silent && isWanted) notifyOfNewTask(db, created, userID)
-    return created
-  }
+  const author = { userID, ticket: basicData.ticket }
+  const created = createTask(db, quorlID, list, input, author, storeFieldValues(db, quorlID, request.body))
+  if (input.isTemplate) return created
+  recordTemplateUse(db, userID, input.options.templateID ?? 0)
+  // Always notify dispatchers: nobody else can assign the task.
+  const isWanted = editOptions.sendCreateNotification !== false || created.state === 'inDispatch'
+  if (!silent && isWanted) notifyOfNewTask(db, created, userID)
+  return created
+}
 
-  function change(request: EditRequest, previous: OccurrenceRow, requested: TaskInput, list: TaskList): OccurrenceRow {
-    const { editOptions, basicData, silent } = request.body
-    const { userID } = sessionOf(request)
-    const { taskID, quorlID } = previous
-    if (!rightsOn(db, previous, userID).edit) throw new HttpError(403, 'You are not allowed to do this.')
-    recordEdit(request, taskRef(previous))
-    if (Number(basicData.quorlID) !== quorlID) throw new HttpError(400, 'This can’t move to another hotel.')
-    const rights = rightsInForm(db, userID, previous, list)
-    const input = permittedChange(requested, previous, rights, userID)
-    const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
-    taskSeries.requireFreeDay(db, previous, input, mode)
-    // Skip this check for users who can't choose recipients: they may still correct the text after all recipients have
-    // left.
-    if (rights.chooseRecipients) requireRecipients(db, quorlID, list, input)
+/** Applies the input of the form to a task, as far as the user may do that, and notifies users. */
+function changeByForm(
+  request: EditRequest,
+  previous: OccurrenceRow,
+  requested: TaskInput,
+  list: TaskList,
+): OccurrenceRow {
+  const { db } = request.server
+  const { editOptions, basicData, silent } = request.body
+  const { userID } = sessionOf(request)
+  const { taskID, quorlID } = previous
+  if (!rightsOn(db, previous, userID).edit) throw new HttpError(403, 'You are not allowed to do this.')
+  recordEdit(request, taskRef(previous))
+  if (Number(basicData.quorlID) !== quorlID) throw new HttpError(400, 'This can’t move to another hotel.')
+  const rights = rightsInForm(db, userID, previous, list)
+  const input = permittedChange(requested, previous, rights, userID)
+  const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
+  taskSeries.requireFreeDay(db, previous, input, mode)
+  // Skip this check for users who can't choose recipients: they may still correct the text after all recipients have
+  // left.
+  if (rights.chooseRecipients) requireRecipients(db, quorlID, list, input)
 
-    const { occurrence, changes } = changeTask(db, previous, input, { userID, ticket: basicData.ticket }, mode, {
-      createrID: rights.manage ? newCreater(db, previous, editOptions, userID, 'noMembers') : previous.createrID,
-      createTime: previous.createTime,
-      ...storeFieldValues(db, quorlID, request.body, previous),
-    })
-    // If a dispatcher saves the task with recipients, it is dispatched.
-    if (rights.dispatch && recipientsOf(db, [previous.eventID]).length) {
-      applyStatusAction(db, occurrence, userID, { action: 'dispatch', taskID })
-    } else if (!input.isTemplate && !silent) {
-      const isWanted = editOptions.sendCreateNotification !== false
-      for (const saved of changes) {
-        notifyOfChange(db, saved, { type: 'edit', isWanted }, { userID, text: saved.after.occurrence.text })
-      }
+  const author = { userID, ticket: basicData.ticket }
+  const { occurrence, changes } = changeTask(db, previous, input, author, mode, {
+    createrID: rights.manage ? newCreater(db, previous, editOptions, userID, 'noMembers') : previous.createrID,
+    createTime: previous.createTime,
+    ...storeFieldValues(db, quorlID, request.body, previous),
+  })
+  const isDispatched = rights.dispatch && recipientsOf(db, [previous.eventID]).length > 0
+  if (isDispatched) {
+    // A dispatcher who saves the task with recipients dispatches it.
+    applyStatusAction(db, occurrence, userID, { action: 'dispatch', taskID })
+  } else if (!input.isTemplate && !silent) {
+    const isWanted = editOptions.sendCreateNotification !== false
+    for (const change of changes) {
+      notifyOfChange(db, change, { type: 'edit', isWanted }, { userID, text: change.after.occurrence.text })
     }
-    return findOccurrence(db, taskID, occurrence.dayID)!
   }
+  return findOccurrence(db, taskID, occurrence.dayID)!
 }

@@ -1,9 +1,7 @@
-import type { RecipientsJson } from '../../../api/common.ts'
 import type { Database } from '../../core/data/database.ts'
 import { adminsOf } from '../../core/org/rights.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { lockOfList } from '../taskLists.ts'
-import { dispatchersOf, usersIn } from '../people.ts'
+import { dispatchersOf, usersForTask } from '../people.ts'
 import {
   optionsOf,
   readOccurrences,
@@ -52,7 +50,7 @@ export function updateAfterGroupChanges(db: Database): boolean {
 }
 
 /** Whether the occurrence is past, and a later one of its series is due, too. */
-const isOvertaken = (db: Database, occurrence: OccurrenceRow) =>
+const hasDueSuccessor = (db: Database, occurrence: OccurrenceRow) =>
   isPastOccurrence(db, occurrence) &&
   !!db.get(
     'SELECT 1 FROM taskDays WHERE taskID = ? AND deadline > ? AND deadline <= ?',
@@ -61,16 +59,18 @@ const isOvertaken = (db: Database, occurrence: OccurrenceRow) =>
     unixNow(),
   )
 
+/** Updates the recipients and dispatchers of an occurrence, and notifies those who have to act now. */
 function updateRecipients(db: Database, occurrence: OccurrenceRow) {
   // Nobody will do an occurrence that a later one has overtaken. So users who left don't have to decline it, and nobody
   // is notified.
-  const isPast = isOvertaken(db, occurrence)
+  const isOvertaken = hasDueSuccessor(db, occurrence)
   const recipients = recipientsOf(db, [occurrence.eventID])
-  if (!isPast && declineForLeavers(db, occurrence, recipients)) return
+  if (!isOvertaken && declineForLeavers(db, occurrence, recipients)) return
+
   const before = takeSnapshot(db, occurrence)
   if (occurrence.state === 'inDispatch') setDispatchers(db, occurrence, nextDispatchers(db, occurrence))
-  const now = readOccurrences(db, [occurrence.eventID])[0]!
-  updateParticipants(db, now, now, isPast)
+  const withNewDispatchers = readOccurrences(db, [occurrence.eventID])[0]!
+  updateParticipants(db, withNewDispatchers, withNewDispatchers, isOvertaken)
   notifyOfChange(
     db,
     { before, after: takeNewSnapshot(db, occurrence) },
@@ -78,7 +78,7 @@ function updateRecipients(db: Database, occurrence: OccurrenceRow) {
       type: 'groupChange',
       previousRecipients: recipients.map(recipient => recipient.userID),
       isToday: daysAgo(db, occurrence) === 0,
-      isOvertaken: isPast,
+      isOvertaken,
     },
     { userID: occurrence.createrID, text: occurrence.text },
   )
@@ -91,12 +91,13 @@ function updateRecipients(db: Database, occurrence: OccurrenceRow) {
  * task, or else administrators get it.
  */
 function nextDispatchers(db: Database, occurrence: OccurrenceRow): number[] {
-  const presentUsersIn = (people: RecipientsJson) =>
-    usersIn(db, occurrence.quorlID, people, lockOfList(occurrence.list))
   const dispatchers = dispatchersFor(db, occurrence)
-  if (dispatchers.length || presentUsersIn(optionsOf(occurrence).recipients).length) return dispatchers
-  const last = presentUsersIn({ user: dispatchersOf(db, occurrence) })
-  return last.length ? last : adminsOf(db, occurrence.quorlID)
+  if (dispatchers.length) return dispatchers
+  // Without dispatchers, the task goes to its recipients directly.
+  const recipients = usersForTask(db, occurrence, optionsOf(occurrence).recipients)
+  if (recipients.length) return []
+  const previousDispatchers = usersForTask(db, occurrence, { user: dispatchersOf(db, occurrence) })
+  return previousDispatchers.length ? previousDispatchers : adminsOf(db, occurrence.quorlID)
 }
 
 /**
@@ -107,18 +108,20 @@ function declineForLeavers(db: Database, occurrence: OccurrenceRow, recipients: 
   const active = recipients.filter(recipient => recipient.state !== 'inactive')
   const started = active.filter(recipient => !isUntouched(recipient))
   if (!started.length) return false
-  const presentIDs = new Set(
-    usersIn(db, occurrence.quorlID, { user: active.map(recipient => recipient.userID) }, lockOfList(occurrence.list)),
-  )
+  const activeIDs = active.map(recipient => recipient.userID)
+  const presentIDs = new Set(usersForTask(db, occurrence, { user: activeIDs }))
+  // No colleague is left.
+  if (!presentIDs.size) return false
+
   const progress = taskProgress(occurrence, recipients)
   const canDecline = (userID: number) =>
     findOffer(progress, { userID, manage: false, dispatch: false }, 'cancel') !== undefined
-  const leavers = presentIDs.size
-    ? started.filter(recipient => !presentIDs.has(recipient.userID) && canDecline(recipient.userID))
-    : []
+  const leavers = started.filter(({ userID }) => !presentIDs.has(userID) && canDecline(userID))
+  const { taskID, dayID, eventID } = occurrence
   for (const { userID } of leavers) {
-    const [now] = readOccurrences(db, [occurrence.eventID]) as [OccurrenceRow]
-    applyStatusAction(db, now, userID, { taskID: occurrence.taskID, dayID: occurrence.dayID, action: 'cancel', userID })
+    // The previous action may have changed the occurrence.
+    const current = readOccurrences(db, [eventID])[0]!
+    applyStatusAction(db, current, userID, { taskID, dayID, action: 'cancel', userID })
     keepFirstNotification(db, occurrence, userID)
   }
   return leavers.length > 0

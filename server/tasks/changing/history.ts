@@ -60,10 +60,11 @@ export function storeStep(
 ): StoredStep {
   const before = takeSnapshot(db, occurrence)
   const historyRow = addHistory(db, occurrence, step, taskStateOf(after))
-  const previous = new Map(recipients.map(recipient => [recipient.userID, recipient]))
+  const recipientsByID = new Map(recipients.map(recipient => [recipient.userID, recipient]))
   const nextRecipients = after.recipients.map(({ userID, state }) => {
-    const own = previous.get(userID)!
-    return state === own.state ? own : { userID, state, stepID: historyRow.ID }
+    const recipient = recipientsByID.get(userID)!
+    const hasChanged = state !== recipient.state
+    return hasChanged ? { userID, state, stepID: historyRow.ID } : recipient
   })
   storeRecipients(db, occurrence, recipients, nextRecipients, step.time)
   updateState(db, occurrence, after, step.time)

@@ -7,7 +7,10 @@ type NewDay = Pick<OccurrenceRow, 'taskID' | 'dayID' | 'planned' | 'versionID' |
 
 const versionColumnsSql = 'type, createrID, createTime, priority, categoryID, locationID, isPublic'
 
-/** Creates an occurrence with its recipients, observers, dispatchers and alarms. Returns it without its text. */
+/**
+ * Creates an occurrence with its recipients, observers, dispatchers and alarms. Returns it without its text. For
+ * `since`, see `scheduleAlarms()`.
+ */
 export function addOccurrence(
   db: Database,
   { taskID, dayID, planned, versionID, deadline }: NewDay,
@@ -24,13 +27,14 @@ export function addOccurrence(
     versionID,
     taskID,
   )
-  const occurrence = () => readOccurrenceHeads(db, [Number(lastInsertRowid)])[0]!
-  const dispatchers = dispatchersFor(db, occurrence())
+  // Each step changes the occurrence, so load it again for the next one.
+  const reload = () => readOccurrenceHeads(db, [Number(lastInsertRowid)])[0]!
+  const dispatchers = dispatchersFor(db, reload())
   // A dispatcher's own tasks don't have to be dispatched.
-  if (!dispatchers.includes(occurrence().createrID)) setDispatchers(db, occurrence(), dispatchers)
-  updateParticipants(db, occurrence())
-  scheduleAlarms(db, occurrence(), since)
-  return occurrence()
+  if (!dispatchers.includes(reload().createrID)) setDispatchers(db, reload(), dispatchers)
+  updateParticipants(db, reload())
+  scheduleAlarms(db, reload(), since)
+  return reload()
 }
 
 /**
@@ -38,24 +42,32 @@ export function addOccurrence(
  * from `since`; without `since`, it keeps its time.
  */
 export function scheduleAlarms(db: Database, occurrence: OccurrenceRow, since?: number) {
+  const { eventID, deadline, isTemplate } = occurrence
   const { reminder, escalationType, escalationTime } = optionsOf(occurrence)
-  const start = escalationType === 'deadline' ? occurrence.deadline : since
-  const keptType = start === undefined ? 'escalation' : ''
-  db.run('DELETE FROM taskAlarms WHERE eventID = ? AND type != ?', occurrence.eventID, keptType)
+  const escalationStart = escalationType === 'deadline' ? deadline : since
+  const keptType = escalationStart === undefined ? 'escalation' : ''
+  db.run('DELETE FROM taskAlarms WHERE eventID = ? AND type != ?', eventID, keptType)
   // Templates have no alarms.
-  if (occurrence.isTemplate) return
-  const { deadline } = occurrence
-  const isSet = (minutes: unknown) => minutes !== undefined && minutes !== '' && Number.isFinite(Number(minutes))
-  const add = (type: string, time: number) => {
-    if (time <= unixNow()) return
-    db.run('INSERT INTO taskAlarms (eventID, type, time) VALUES (?, ?, ?)', occurrence.eventID, type, time)
-  }
+  if (isTemplate) return
+
   if (deadline) {
     for (const [role, minutes] of Object.entries(reminder)) {
-      if (isSet(minutes)) add(role, deadline - Number(minutes) * secondsPerMinute)
+      if (isDuration(minutes)) addAlarm(db, eventID, role, deadline - Number(minutes) * secondsPerMinute)
     }
   }
-  if (start && isSet(escalationTime)) add('escalation', start + Number(escalationTime) * secondsPerMinute)
+  if (escalationStart && isDuration(escalationTime)) {
+    addAlarm(db, eventID, 'escalation', escalationStart + Number(escalationTime) * secondsPerMinute)
+  }
+}
+
+/** Whether a setting is a number of minutes, and not "no" or empty. */
+const isDuration = (minutes: unknown): boolean =>
+  minutes !== undefined && minutes !== '' && Number.isFinite(Number(minutes))
+
+/** Adds an alarm, unless its time has passed. `type` is "escalation", or the role of the users to remind. */
+function addAlarm(db: Database, eventID: number, type: string, time: number) {
+  if (time <= unixNow()) return
+  db.run('INSERT INTO taskAlarms (eventID, type, time) VALUES (?, ?, ?)', eventID, type, time)
 }
 
 /**

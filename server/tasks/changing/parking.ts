@@ -13,7 +13,10 @@ import { takeSnapshot } from './recipients/snapshot.ts'
 export const parkingStatesOf = (db: Database, quorlID: number) =>
   (quorlOptions(db, quorlID).repairParkingStates ?? {}) as Record<string, ParkingState>
 
-/** Puts a repair on hold for one of the reasons that its hotel defines, or resumes it if `state` is empty. */
+/**
+ * Puts a repair on hold for one of the reasons that its hotel defines, or resumes it if `state` is empty. Also notifies
+ * users.
+ */
 export function park(
   db: Database,
   occurrence: OccurrenceRow,
@@ -41,9 +44,13 @@ export function park(
 
 /** Resumes a parked task because a user works on it, unless it was parked after `time`. */
 export function resumeParked(db: Database, { eventID, secondaryState }: OccurrenceRow, time: number) {
-  const isParkedSince = () =>
-    db.get(`SELECT 1 FROM taskHistory WHERE eventID = ? AND action = 'park' AND createTime > ?`, eventID, time)
-  if (secondaryState && !isParkedSince()) {
-    db.update('taskDays', eventID, { secondaryState: '', parkingReason: '' }, 'eventID')
-  }
+  const isParked = secondaryState !== ''
+  if (!isParked) return
+  const wasParkedLater = db.get(
+    `SELECT 1 FROM taskHistory WHERE eventID = ? AND action = 'park' AND createTime > ?`,
+    eventID,
+    time,
+  )
+  if (wasParkedLater) return
+  db.update('taskDays', eventID, { secondaryState: '', parkingReason: '' }, 'eventID')
 }

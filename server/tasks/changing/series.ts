@@ -67,35 +67,38 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Oc
     if (!before) {
       db.run("DELETE FROM attachmentPools WHERE kind = 'task' AND entryID = ? AND part = 'series'", occurrence.taskID)
     }
-    const isSame = 'SELECT 1 FROM taskVersions WHERE ID = ? AND checklistID IS ?'
-    const hasSameList = !before || !!db.get(isSame, occurrence.versionID, occurrence.checklistID)
-    syncFiles(db, before?.files ?? [], taskRef(occurrence), [
-      [seriesFilesKey(occurrence.taskID), 'series', hasSameList],
-    ])
+    // If the next occurrences have another checklist, they keep it.
+    const hasSameChecklist =
+      !before ||
+      !!db.get(
+        'SELECT 1 FROM taskVersions WHERE ID = ? AND checklistID IS ?',
+        occurrence.versionID,
+        occurrence.checklistID,
+      )
+    const seriesFiles = seriesFilesKey(occurrence.taskID)
+    syncFiles(db, before?.files ?? [], taskRef(occurrence), [[seriesFiles, 'series', hasSameChecklist]])
   },
 
   mergeVersion: renewVersion,
 
   applyToLater(db, occurrence, before, later) {
-    const IDs = later.map(({ eventID }) => eventID)
-    copyVersionColumns(db, IDs)
-    const occurrences = readOccurrenceHeads(db, IDs)
+    const eventIDs = later.map(({ eventID }) => eventID)
+    copyVersionColumns(db, eventIDs)
+    const laterNow = readOccurrenceHeads(db, eventIDs)
     syncFiles(
       db,
       before.files,
       taskRef(occurrence),
-      occurrences.map(changed => [taskRef(changed), '', changed.checklistID === occurrence.checklistID]),
+      laterNow.map(changed => [taskRef(changed), '', changed.checklistID === occurrence.checklistID]),
     )
-    occurrences.forEach((changed, at) => {
+    for (const [index, changed] of laterNow.entries()) {
+      const previous = later[index]!
       moveResponses(db, taskRef(changed), changed.checklistID)
-      const previous = later[at]!
-      const keepsEscalation = isDeepStrictEqual(
-        escalationOf(previous, previous.moment),
-        escalationOf(changed, changed.deadline),
-      )
       updateParticipants(db, changed, { ...previous, isPublic: before.isPublic })
+      const previousEscalation = escalationOf(previous, previous.moment)
+      const keepsEscalation = isDeepStrictEqual(previousEscalation, escalationOf(changed, changed.deadline))
       scheduleAlarms(db, changed, keepsEscalation ? undefined : changed.deadline)
-    })
+    }
   },
 })
 

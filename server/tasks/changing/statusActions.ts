@@ -17,7 +17,15 @@ import { findOffer, invalidAction } from '../actions.ts'
 import { builtInLists } from '../taskLists.ts'
 import { usersWhoAssigned } from '../people.ts'
 import { mayRead, mayReadResult, rightsOn } from '../rights.ts'
-import { filesOfResult, optionsOf, taskRef, recipientsOf, taskProgress, type OccurrenceRow } from '../rows.ts'
+import {
+  filesOfResult,
+  optionsOf,
+  taskRef,
+  recipientsOf,
+  taskProgress,
+  type HistoryRow,
+  type OccurrenceRow,
+} from '../rows.ts'
 import { deleteDeadlineReminders } from './notifications/alarms.ts'
 import { clearEarlierProblems, completionNotification } from './notifications/completions.ts'
 import { storeStep, type Step, type StoredStep } from './history.ts'
@@ -40,58 +48,74 @@ export function applyStatusAction(
   const recipients = recipientsOf(db, [occurrence.eventID])
   const progress = taskProgress(occurrence, recipients)
   if (isInProgressAlready(progress, userID, action)) return
-  const requestedTarget = readTarget(request.userID)
-  const target = findOffer(progress, { userID, ...rightsOn(db, occurrence, userID) }, action, requestedTarget)
+  const viewer = { userID, ...rightsOn(db, occurrence, userID) }
+  const target = findOffer(progress, viewer, action, readTarget(request.userID))
   if (target === undefined || action === 'dispatchWithChanges') throw invalidAction()
   if (isReopened(db, occurrence, progress, target, now)) throw invalidAction()
-  if (action === 'remind')
-    return remindTaskRecipients(db, occurrence, userID, target === 'global' ? openRecipients(progress) : [target])
+  if (action === 'remind') {
+    const remindedUsers = target === 'global' ? openRecipients(progress) : [target]
+    remindTaskRecipients(db, occurrence, userID, remindedUsers)
+    return
+  }
 
   const result = request.result ? cleanHtml(request.result) : ''
   const step = { userID, action, target, result, fields: request.additionalFields, time: now }
   const after = progressAfter(db, occurrence, progress, step)
-  // If every recipient does the task separately, the action concerns only this one.
-  const doer = progress.finishType === 'all' && target !== 'global' ? target : undefined
   const stored = storeStep(db, occurrence, recipients, after, step)
   // The task is open again: update its recipients, since users may have left or joined its groups meanwhile.
   if (['regress', 'reopen', 'cancel'].includes(action))
     db.run('INSERT OR IGNORE INTO regroupedDays VALUES (?)', occurrence.eventID)
   resolveObsolete(db, occurrence, after, step)
   applyNewUploads(db, { ticket: request.ticket, userID }, taskRef(occurrence), filesOfResult(stored.historyRow))
-  if (action === 'do') clearEarlierProblems(db, occurrence, stored.historyRow, doer)
-  notifyOfStep(db, stored, doer, wasQueuedOffline(now))
+
+  // If every recipient does the task separately, the action concerns only this one.
+  const onlyRecipient = progress.finishType === 'all' && target !== 'global' ? target : undefined
+  if (action === 'do') clearEarlierProblems(db, occurrence, stored.historyRow, onlyRecipient)
+  notifyOfStep(db, stored, onlyRecipient, wasQueuedOffline(now))
 }
 
-/** Notifies users of a status action. `doer` is the only recipient whom it concerns; undefined if it concerns all. */
-function notifyOfStep(db: Database, { historyRow, change }: StoredStep, doer: number | undefined, hasWaited: boolean) {
+/** Notifies users of a status action. `onlyRecipient` is the only one whom it concerns; undefined if it concerns all. */
+function notifyOfStep(
+  db: Database,
+  { historyRow, change }: StoredStep,
+  onlyRecipient: number | undefined,
+  hasWaited: boolean,
+) {
   const { occurrence } = change.after
   const { createrID: userID, result } = historyRow
-  const isCompleted = historyRow.action === 'do'
-  const { action, text } = isCompleted
-    ? completionNotification(db, occurrence, historyRow)
-    : { action: actionTypeOf(historyRow.action, occurrence), text: result }
   const { privateResult } = optionsOf(occurrence)
+  const { action, text } = notificationOfStep(db, occurrence, historyRow)
   const mayReadText = (person: number) => mayReadResult(rightsOn(db, occurrence, person), historyRow, person)
+
   // A result also goes to the users who assigned the task to others: its author may only have reported the problem.
-  const assigners = isCompleted && text ? usersWhoAssigned(db, occurrence) : []
+  const hasResult = historyRow.action === 'do' && text !== ''
+  const assigners = hasResult ? usersWhoAssigned(db, occurrence) : []
+  const assignersWithAccess = assigners.filter(person => mayRead(db, occurrence, person) && mayReadText(person))
+
   // If many recipients do the same task separately, don't notify them of each other's completions, unless there is a
   // result to read or a problem. Missing answers alone don't count.
-  const isForAll = doer === userID && (result || problemTypes.includes(action)) && !privateResult
+  const isOwnStep = onlyRecipient === userID
+  const mattersToAll = result !== '' || problemTypes.includes(action)
+  const onlyTo = isOwnStep && mattersToAll && !privateResult ? undefined : onlyRecipient
   notifyOfChange(
     db,
     change,
-    {
-      type: 'statusAction',
-      action,
-      onlyTo: isForAll ? undefined : doer,
-      assigners: assigners.filter(person => mayRead(db, occurrence, person) && mayReadText(person)),
-    },
+    { type: 'statusAction', action, onlyTo, assigners: assignersWithAccess },
     { userID, text, hasWaited, mayReadText: privateResult ? mayReadText : undefined },
   )
 }
 
-const readTarget = (userID: StatusActionRequest['userID']): ActionTarget | undefined =>
-  userID === undefined ? undefined : userID === 'global' ? 'global' : Number(userID)
+/** Returns the type and the text of the notification of a status action. */
+function notificationOfStep(db: Database, occurrence: OccurrenceRow, step: HistoryRow) {
+  if (step.action === 'do') return completionNotification(db, occurrence, step)
+  return { action: actionTypeOf(step.action, occurrence), text: step.result }
+}
+
+/** Returns the target of a request. Undefined if the request has none: see `findOffer()`. */
+function readTarget(userID: StatusActionRequest['userID']): ActionTarget | undefined {
+  if (userID === undefined || userID === 'global') return userID
+  return Number(userID)
+}
 
 /**
  * Whether the user is already working on the task. Queued checklist answers start it, and arrive before the "Begin"
@@ -131,9 +155,11 @@ function progressAfter(
   progress: TaskProgress,
   { action, target, userID }: Step,
 ): TaskProgress {
-  const undone = action === 'reopen' && target === 'global' ? recipientsDoneByOthers(db, occurrence) : []
-  if (!undone.length) return applyAction(progress, action, target, userID)
-  return undone.reduce((reopened, recipientID) => applyAction(reopened, 'reopen', recipientID, userID), progress)
+  const doneByOthers = action === 'reopen' && target === 'global' ? recipientsDoneByOthers(db, occurrence) : []
+  if (!doneByOthers.length) return applyAction(progress, action, target, userID)
+  let reopened = progress
+  for (const recipientID of doneByOthers) reopened = applyAction(reopened, 'reopen', recipientID, userID)
+  return reopened
 }
 
 /** Returns the recipients who are done only because somebody completed the task for all. */
@@ -159,11 +185,13 @@ function resolveObsolete(
   const isDone = taskStateOf(after) === 'done'
   // Completing a task ends its parking, even if it was parked after the tap.
   if (!['accept', 'cancel', 'dispatch'].includes(action)) resumeParked(db, occurrence, isDone ? unixNow() : time)
-  deleteDeadlineReminders(
-    db,
-    occurrence,
-    isDone ? undefined : after.recipients.flatMap(recipient => (isOpen(recipient) ? [] : recipient.userID)),
-  )
+  if (isDone) {
+    deleteDeadlineReminders(db, occurrence)
+  } else {
+    const finished = after.recipients.filter(recipient => !isOpen(recipient))
+    const finishedIDs = finished.map(recipient => recipient.userID)
+    deleteDeadlineReminders(db, occurrence, finishedIDs)
+  }
   // If a user declines the task, resolve the notifications that this user accepted it.
   if (action === 'cancel')
     resolveNotifications(db, taskRef(occurrence), { actions: ['accept', 'process'], doers: [userID] })

@@ -22,10 +22,11 @@ export interface Author {
 }
 
 /** Returns the `dayID` of the first occurrence: its date if it repeats or is shown in the calendar, otherwise 0. */
-const firstDayID = ({ type, series, isTemplate }: TaskInput) =>
-  !isTemplate && series.firstDay && (series.type !== 'noRepeat' || ['TASK', 'WALK', 'INSPECTION'].includes(type))
-    ? dayIDOf(series.firstDay)
-    : 0
+function firstDayID({ type, series, isTemplate }: TaskInput): number {
+  if (isTemplate || !series.firstDay) return 0
+  const isInCalendar = ['TASK', 'WALK', 'INSPECTION'].includes(type)
+  return isInCalendar || series.type !== 'noRepeat' ? dayIDOf(series.firstDay) : 0
+}
 
 const nextTicket = (db: Database, quorlID: number, list: string) =>
   db.get<{ next: number }>(
@@ -83,25 +84,25 @@ export function storeChange(
 ): OccurrenceRow {
   const { eventID, taskID, checklistID } = occurrence
   const before = { ...occurrence, files: filesIn(db, taskRef(occurrence)) }
-  // The other occurrences of a series keep their version.
-  const versionID = writeVersion(
-    db,
-    input,
-    { ...extra, checklistID },
-    repeats(occurrence) ? undefined : occurrence.versionID,
-  )
+  // The other occurrences of a series keep their version, so this one gets a new one.
+  const reusableVersionID = repeats(occurrence) ? undefined : occurrence.versionID
+  const versionID = writeVersion(db, input, { ...extra, checklistID }, reusableVersionID)
   db.update('taskDays', eventID, { versionID, deadline: input.deadline }, 'eventID')
   copyVersionColumns(db, [eventID])
   if (input.deadline !== occurrence.deadline) deleteDeadlineReminders(db, occurrence)
-  const changed = () => readOccurrenceHeads(db, [eventID])[0]!
-  attachUploads(db, changed(), author)
-  updateParticipants(db, changed(), occurrence)
-  scheduleAlarms(db, changed(), input.keepsEscalation ? undefined : unixNow())
+
+  // Each step changes the occurrence, so load it again for the next one.
+  const reload = () => readOccurrenceHeads(db, [eventID])[0]!
+  attachUploads(db, reload(), author)
+  updateParticipants(db, reload(), occurrence)
+  scheduleAlarms(db, reload(), input.keepsEscalation ? undefined : unixNow())
   taskSeries.change(db, readOccurrences(db, [eventID])[0]!, before, input, mode)
+
+  const { isDraft, includeInAnalytics } = input
   db.run(
     'UPDATE tasks SET isDraft = ?, includeInAnalytics = coalesce(?, includeInAnalytics) WHERE ID = ?',
-    input.isDraft ? 1 : 0,
-    input.includeInAnalytics === undefined ? null : Number(input.includeInAnalytics),
+    isDraft ? 1 : 0,
+    includeInAnalytics === undefined ? null : Number(includeInAnalytics),
     taskID,
   )
   return readOccurrences(db, [eventID])[0]!

@@ -51,20 +51,24 @@ function setGroups(db: Database, versionID: number, { options }: Content) {
 
 const readVersion = (row: OccurrenceRow): Content & VersionExtra => ({ ...row, options: optionsOf(row) })
 
-/** Creates a version from `row`, with the changes that were made in `occurrence` since `before`. Returns its ID. */
+/**
+ * Creates the new version of another occurrence: its previous one, with the changes that were made in the edited
+ * occurrence. `before` and `edited` are that occurrence before and after the edit. Returns the ID of the version.
+ */
 export function renewVersion(
   db: Database,
-  row: OccurrenceRow,
-  occurrence: OccurrenceRow,
+  previousVersion: OccurrenceRow,
+  edited: OccurrenceRow,
   before: OccurrenceRow,
-  all: OccurrenceRow[],
+  allVersions: OccurrenceRow[],
 ): number {
-  const own = readVersion(row)
-  const renewed = mergeChange(own, readVersion(before), readVersion(occurrence), all.map(readVersion))
+  const previous = readVersion(previousVersion)
+  const merged = mergeChange(previous, readVersion(before), readVersion(edited), allVersions.map(readVersion))
   // If the change leaves this occurrence without recipients, use those of the edited one.
-  if (hasPeople(own.options.recipients) && !hasPeople(renewed.options.recipients)) {
-    renewed.options.recipients = optionsOf(occurrence).recipients
+  if (hasPeople(previous.options.recipients) && !hasPeople(merged.options.recipients)) {
+    merged.options.recipients = optionsOf(edited).recipients
   }
-  const now = { ...occurrence, dataTypeID: renewed.dataTypeID }
-  return writeVersion(db, renewed, { ...renewed, ...mergeFieldValues(db, occurrence.quorlID, own, before, now) })
+  const now = { ...edited, dataTypeID: merged.dataTypeID }
+  const fieldValues = mergeFieldValues(db, edited.quorlID, previous, before, now)
+  return writeVersion(db, merged, { ...merged, ...fieldValues })
 }

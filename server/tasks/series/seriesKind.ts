@@ -80,15 +80,15 @@ export interface SeriesKind<Times, Moments, Row extends OccurrenceWithRule> exte
    */
   prepareNext?(db: Database, occurrence: Row, times: Times, before?: PreviousOccurrence<Row>): void
   /**
-   * Creates a version for a later occurrence: its own version `own`, merged with the changes that a user has made to
-   * `occurrence` since `before`. `all` are the versions of the other occurrences.
+   * Creates a version for a later occurrence: `previousVersion`, merged with the changes that a user has made to `edited`
+   * since `before`. `allVersions` are those of all occurrences that may change. Returns the ID of the version.
    */
   mergeVersion(
     db: Database,
-    own: VersionRow<Row>,
-    occurrence: Row,
+    previousVersion: VersionRow<Row>,
+    edited: Row,
     before: PreviousOccurrence<Row>,
-    all: VersionRow<Row>[],
+    allVersions: VersionRow<Row>[],
   ): number
   /**
    * Applies changes outside of the version, such as files and recipients, to later occurrences. `later` has their state

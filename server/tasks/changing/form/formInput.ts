@@ -50,12 +50,11 @@ function parseTitle(head: string): string {
 }
 
 /** Returns when to send reminders: the minutes before the deadline, by role. */
-const parseReminders = (options: TaskEditRequest['notificationOptions']): TaskOptions['reminder'] =>
-  Object.fromEntries(
-    Object.entries(options?.role ?? {}).flatMap(([role, minutes]) =>
-      minutes === undefined || minutes === null ? [] : [[role, String(minutes)]],
-    ),
-  )
+function parseReminders(options: TaskEditRequest['notificationOptions']): TaskOptions['reminder'] {
+  const minutesByRole = Object.entries(options?.role ?? {})
+  const existing = minutesByRole.filter(([, minutes]) => minutes !== undefined && minutes !== null)
+  return Object.fromEntries(existing.map(([role, minutes]) => [role, String(minutes)]))
+}
 
 /** Parses a time such as "@1735689600". Returns unix seconds, or 0. */
 export const readTime = (text: string | undefined) => Math.round(Number(text?.replace('@', ''))) || 0
@@ -64,7 +63,8 @@ export const readTime = (text: string | undefined) => Math.round(Number(text?.re
 export function parseCommonFields(db: Database, request: TaskEditRequest | AppointmentEditRequest) {
   const { basicData, stateOptions } = request
   const quorlID = Number(basicData.quorlID)
-  const flags = Object.entries(basicData.notificationConfig ?? {})
+  const tags = (basicData.tags ?? '').split(',').map(tag => tag.trim())
+  const notificationFlags = Object.entries(basicData.notificationConfig ?? {})
   return {
     title: parseTitle(basicData.head),
     text: cleanHtml(basicData.text ?? ''),
@@ -74,8 +74,8 @@ export function parseCommonFields(db: Database, request: TaskEditRequest | Appoi
       recipients: recipientsInQuorl(db, quorlID, request.recipients),
       observers: recipientsInQuorl(db, quorlID, request.observers),
       recipientEdit: hasValue(stateOptions.recipientEdit),
-      tags: (basicData.tags ?? '').split(',').flatMap(tag => tag.trim() || []),
-      notificationConfig: Object.fromEntries(flags.map(([flag, value]) => [flag, hasValue(value)])),
+      tags: tags.filter(tag => tag !== ''),
+      notificationConfig: Object.fromEntries(notificationFlags.map(([flag, value]) => [flag, hasValue(value)])),
       reminder: parseReminders(request.notificationOptions),
       templateID: Number(basicData.templateID) || undefined,
     },
@@ -86,10 +86,16 @@ export function parseCommonFields(db: Database, request: TaskEditRequest | Appoi
  * Returns the ID of a type or location if it belongs to this hotel. Otherwise, the task would reveal the name of
  * another hotel's type or location.
  */
-const nodeInQuorl = (db: Database, quorlID: number, nodeID: Id | undefined): number | null =>
-  db.get<{ ID: number }>('SELECT ID FROM treeNodes WHERE ID = ? AND quorlID = ?', Number(nodeID) || 0, quorlID)?.ID ??
-  null
+function nodeInQuorl(db: Database, quorlID: number, nodeID: Id | undefined): number | null {
+  const node = db.get<{ ID: number }>(
+    'SELECT ID FROM treeNodes WHERE ID = ? AND quorlID = ?',
+    Number(nodeID) || 0,
+    quorlID,
+  )
+  return node?.ID ?? null
+}
 
+/** Converts the input of the task form for the database. */
 export function parseTaskInput(
   db: Database,
   request: TaskEditRequest,
@@ -119,7 +125,7 @@ export function parseTaskInput(
       needsEvaluation: hasValue(stateOptions.needsEvaluation),
       needsResult: hasValue(stateOptions.needsResult),
       privateResult: hasValue(stateOptions.privateResult),
-      ...(dispatcher && { dispatcher: recipientsInQuorl(db, quorlID, dispatcher) }),
+      dispatcher: dispatcher && recipientsInQuorl(db, quorlID, dispatcher),
       notifyType: basicData.notifyType,
       escalationType: basicData.detailMeta?.escalationType,
       escalationTime: basicData.detailMeta?.escalationTime,
@@ -135,16 +141,16 @@ export function parseTaskInput(
   }
 }
 
+/** Returns who dispatches the tasks of a type. Types inherit this setting from the one above. */
 const dispatcherOf = (db: Database, nodeID: number | null) =>
   nodeID ? (inheritedField(db, nodeID, 'dispatcher') as RecipientsJson | undefined) : undefined
 
 /** Values that are lists of users or nodes are stored as JSON text, as forms expect them. */
-const serializeFields = (fields: TaskEditRequest['basicData']['additionalFields']) =>
-  fields?.length
-    ? Object.fromEntries(
-        fields.map(({ name, value }) => [name, typeof value === 'object' ? JSON.stringify(value) : value]),
-      )
-    : undefined
+function serializeFields(fields: TaskEditRequest['basicData']['additionalFields']) {
+  if (!fields?.length) return undefined
+  const serialize = (value: unknown) => (typeof value === 'object' ? JSON.stringify(value) : value)
+  return Object.fromEntries(fields.map(({ name, value }) => [name, serialize(value)]))
+}
 
 /**
  * Maximum length of a task's options as JSON. Enough for thousands of recipients, but every list that shows the task
@@ -163,9 +169,22 @@ export function parseSeries(time: Partial<TaskEditRequest['timeOptions']>, first
   const { repeatEndDate, dayOfWeek = [], dayInMonth = null } = time
   const type = (firstDay && time.repeatType) || 'noRepeat'
   if (type === 'noRepeat') return { type, rate: 1, dayOfWeek: [], firstDay, lastDay: null }
-  const end = readTime(repeatEndDate)
-  const lastDay = parseDay(repeatEndDate) ?? (end ? localTime(end, timezone).day : null)
   const rate = Math.min(1000, Math.max(1, Math.round(Number(time.rate)) || 1))
-  const fits = startsOnIntendedDay({ type, firstDay, dayInMonth })
-  return { type, rate, dayOfWeek, firstDay, lastDay, dayInMonth: fits ? dayInMonth : null }
+  const isDayInMonthValid = startsOnIntendedDay({ type, firstDay, dayInMonth })
+  return {
+    type,
+    rate,
+    dayOfWeek,
+    firstDay,
+    lastDay: parseLastDay(repeatEndDate, timezone),
+    dayInMonth: isDayInMonthValid ? dayInMonth : null,
+  }
+}
+
+/** Parses a date such as "24.12.2026", or a time such as "@1735689600". Returns null without an end. */
+function parseLastDay(text: string | undefined, timezone: string): Day | null {
+  const day = parseDay(text)
+  if (day !== undefined) return day
+  const time = readTime(text)
+  return time ? localTime(time, timezone).day : null
 }

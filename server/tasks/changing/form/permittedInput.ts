@@ -6,8 +6,9 @@ import type { TaskInput } from './formInput.ts'
 /** Returns the input for a new task. Users without the rights can only create public tasks for themselves. */
 export function permittedInput(input: TaskInput, rights: FormRights, userID: number): TaskInput {
   if (input.isTemplate && !input.isDraft) requirePublishing(rights)
-  const recipients = rights.chooseRecipients ? input.options.recipients : { user: [userID], group: [] }
-  return { ...input, isPublic: rights.hide ? input.isPublic : 1, options: { ...input.options, recipients } }
+  const options = { ...input.options }
+  if (!rights.chooseRecipients) options.recipients = { user: [userID], group: [] }
+  return { ...input, isPublic: rights.hide ? input.isPublic : 1, options }
 }
 
 /** Returns the input for an existing task, with the stored values of all fields that the user can't change. */

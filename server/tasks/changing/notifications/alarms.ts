@@ -22,33 +22,40 @@ const usersByAlarmType: Record<string, (snapshot: TaskSnapshot) => number[]> = {
 export function sendDeadlineReminders(db: Database) {
   const now = unixNow()
   markAsDue(db, now)
+  // Alarms that seem to have rung in the future rang too early, because the clock was ahead. Let them ring again.
   db.run('UPDATE taskAlarms SET rang = NULL WHERE rang > ?', latestPlausibleTime())
-  const due = db.all<AlarmRow>('SELECT eventID, type FROM taskAlarms WHERE rang IS NULL AND time <= ?', now)
-  if (!due.length) return
+  const dueAlarms = db.all<AlarmRow>('SELECT eventID, type FROM taskAlarms WHERE rang IS NULL AND time <= ?', now)
+  if (!dueAlarms.length) return
   db.transaction(() => {
-    const days = new Map(
-      readOccurrences(db, [...new Set(due.map(alarm => alarm.eventID))]).map(occurrence => [
-        occurrence.eventID,
-        occurrence,
-      ]),
-    )
-    for (const { eventID, type } of due) {
+    const eventIDs = new Set(dueAlarms.map(alarm => alarm.eventID))
+    const occurrences = new Map(readOccurrences(db, [...eventIDs]).map(occurrence => [occurrence.eventID, occurrence]))
+    for (const { eventID, type } of dueAlarms) {
       db.run('UPDATE taskAlarms SET rang = ? WHERE eventID = ? AND type = ?', unixNow(), eventID, type)
     }
-    const actionOf = ({ eventID, type }: AlarmRow): ActionType =>
-      type === 'escalation' ? 'escalation' : (days.get(eventID)?.deadline ?? 0) > now ? 'deadline' : 'due'
+    const actionOf = ({ eventID, type }: AlarmRow) => actionOfAlarm(type, occurrences.get(eventID)?.deadline ?? 0, now)
     // A user with several roles in a task is notified once.
-    for (const sameAlarms of Map.groupBy(due, alarm => `${alarm.eventID} ${actionOf(alarm)}`).values()) {
-      const action = actionOf(sameAlarms[0]!)
-      const occurrence = days.get(sameAlarms[0]!.eventID)
+    const alarmsByNotification = Map.groupBy(dueAlarms, alarm => `${alarm.eventID} ${actionOf(alarm)}`)
+    for (const alarms of alarmsByNotification.values()) {
+      const occurrence = occurrences.get(alarms[0]!.eventID)
       if (!occurrence || occurrence.state === 'done') continue
-      const entry = { ...taskRef(occurrence), quorlID: occurrence.quorlID }
-      const snapshot = takeSnapshot(db, occurrence)
-      const users = sameAlarms.flatMap(({ type }) => usersByAlarmType[type]?.(snapshot) ?? [])
-      if (action !== 'deadline') deleteEarlierReminders(db, occurrence, users)
-      notify(db, { entry, action, userID: occurrence.createrID }, users)
+      const types = alarms.map(alarm => alarm.type)
+      sendReminder(db, occurrence, actionOf(alarms[0]!), types)
     }
   })
+}
+
+function actionOfAlarm(type: string, deadline: number, now: number): ActionType {
+  if (type === 'escalation') return 'escalation'
+  return deadline > now ? 'deadline' : 'due'
+}
+
+/** Notifies the users of these alarms. Each type of alarm is for other users: see `usersByAlarmType`. */
+function sendReminder(db: Database, occurrence: OccurrenceRow, action: ActionType, alarmTypes: string[]) {
+  const entry = { ...taskRef(occurrence), quorlID: occurrence.quorlID }
+  const snapshot = takeSnapshot(db, occurrence)
+  const users = alarmTypes.flatMap(type => usersByAlarmType[type]?.(snapshot) ?? [])
+  if (action !== 'deadline') deleteEarlierReminders(db, occurrence, users)
+  notify(db, { entry, action, userID: occurrence.createrID }, users)
 }
 
 /** Turns "Due soon" notifications into "Due now" once the deadline has passed. */
@@ -60,13 +67,11 @@ function markAsDue(db: Database, now: number) {
      RETURNING userID, entryID, dayID`,
     now,
   )
-  for (const sameTask of Map.groupBy(changed, ({ entryID, dayID }) => `${entryID} ${dayID}`).values()) {
-    const { entryID, dayID } = sameTask[0]!
-    deleteEarlierReminders(
-      db,
-      { taskID: entryID, dayID },
-      sameTask.map(({ userID }) => userID),
-    )
+  const changedByOccurrence = Map.groupBy(changed, ({ entryID, dayID }) => `${entryID} ${dayID}`)
+  for (const notifications of changedByOccurrence.values()) {
+    const { entryID: taskID, dayID } = notifications[0]!
+    const userIDs = notifications.map(({ userID }) => userID)
+    deleteEarlierReminders(db, { taskID, dayID }, userIDs)
   }
   if (changed.length) invalidateNotifications(db, JSON.stringify(changed.map(({ userID }) => userID)))
 }
@@ -93,7 +98,8 @@ const deleteEarlierReminders = (
 export const deleteDeadlineReminders = (db: Database, { taskID, dayID }: OccurrenceRow, userIDs?: number[]) =>
   deleteReminders(db, 'entryID = ? AND dayID = ?', [taskID, dayID], userIDs)
 
-function deleteReminders(db: Database, condition: string, values: number[], userIDs?: number[]) {
+/** Deletes the deadline notifications that match an SQL condition with two `values`, for these users or for all. */
+function deleteReminders(db: Database, condition: string, values: [number, number], userIDs?: number[]) {
   const deleted = db.all<{ userID: number }>(
     `DELETE FROM notifications
      WHERE kind = 'task' AND ${condition} AND action IN (SELECT value FROM json_each(?))

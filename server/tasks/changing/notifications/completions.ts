@@ -1,4 +1,5 @@
 import { isHeadline } from '../../../../api/tasks/quests.ts'
+import type { Answer } from '../../../checklists/answers.ts'
 import { readChecklist } from '../../../checklists/checklists.ts'
 import { loadAnswers } from '../../../checklists/responses.ts'
 import type { Database } from '../../../core/data/database.ts'
@@ -15,7 +16,9 @@ export function completionNotification(
   occurrence: OccurrenceRow,
   { userID, result }: HistoryRow,
 ): { action: ActionType; text: string } {
-  const problems = checklistProblems(db, occurrence, optionsOf(occurrence).finishType === 'all' ? userID : null)
+  // If every recipient has a checklist of their own, only that of this user counts.
+  const doer = optionsOf(occurrence).finishType === 'all' ? userID : null
+  const problems = checklistProblems(db, occurrence, doer)
   return { action: problems?.action ?? 'do', text: [problems?.text, result].filter(Boolean).join(' · ') }
 }
 
@@ -30,25 +33,34 @@ function checklistProblems(
 ): { action: ActionType; text: string } | undefined {
   const checklist = occurrence.checklistID ? readChecklist(db, occurrence.checklistID) : undefined
   if (!checklist) return undefined
-  const answered = loadAnswers(db, taskRef(occurrence), doer).filter(({ state }) => state !== 'unset')
-  const answers = Map.groupBy(answered, ({ questID }) => questID)
-  const items = [...questTitles(checklist.quests)].filter(([quest]) => !isHeadline(quest))
-  const problems = items.flatMap(([quest, title]) =>
-    (answers.get(quest.ID) ?? [])
-      .filter(({ state }) => state === 'problem')
-      .map(({ response, comment }) => {
-        const found = [response, comment].filter(Boolean).join(', ')
-        return [title, found].filter(Boolean).join(': ')
-      }),
-  )
-  const unanswered = items.flatMap(([quest, title]) => (answers.has(quest.ID) ? [] : title))
-  const problem = escapeHtml(problems.join(', '))
-  if (!unanswered.length) return problems.length ? { action: 'doWithProblem', text: problem } : undefined
+  const answers = loadAnswers(db, taskRef(occurrence), doer).filter(({ state }) => state !== 'unset')
+  const answersByQuest = Map.groupBy(answers, ({ questID }) => questID)
+  const problems: string[] = []
+  const unanswered: string[] = []
+  for (const [quest, title] of questTitles(checklist.quests)) {
+    if (isHeadline(quest)) continue
+    const questAnswers = answersByQuest.get(quest.ID)
+    if (!questAnswers) unanswered.push(title)
+    for (const answer of questAnswers ?? []) {
+      if (answer.state === 'problem') problems.push(describeProblem(title, answer))
+    }
+  }
+
+  const problemText = escapeHtml(problems.join(', '))
   // Notifications store only the beginning of a text, so leave space for the user's own result at its end.
-  const missing = escapeHtml(excerpt(unanswered.join(', '), 60))
-  return problems.length
-    ? { action: 'doInPartWithProblem', text: `${missing} · ${problem}` }
-    : { action: 'doInPart', text: missing }
+  const unansweredText = escapeHtml(excerpt(unanswered.join(', '), 60))
+  if (problems.length && unanswered.length) {
+    return { action: 'doInPartWithProblem', text: `${unansweredText} · ${problemText}` }
+  }
+  if (problems.length) return { action: 'doWithProblem', text: problemText }
+  if (unanswered.length) return { action: 'doInPart', text: unansweredText }
+  return undefined
+}
+
+/** Returns a problem as text, such as "Tap: drips, call the plumber". */
+function describeProblem(title: string, { response, comment }: Pick<Answer, 'response' | 'comment'>): string {
+  const problem = [response, comment].filter(Boolean).join(', ')
+  return [title, problem].filter(Boolean).join(': ')
 }
 
 /**

@@ -5,8 +5,7 @@ import { secondsPerHour, unixNow } from '../../../core/time/time.ts'
 import { completionTypes } from '../../../entries/notifications/actionTypes.ts'
 import { requestAction, resolveActionRequests } from '../../../entries/notifications/notify.ts'
 import { beginning, excerpt } from '../../../entries/richText.ts'
-import { lockOfList } from '../../taskLists.ts'
-import { responsibleUsers, tasksWithoutOtherRecipient, usersIn } from '../../people.ts'
+import { responsibleUsers, tasksWithoutOtherRecipient, usersForTask } from '../../people.ts'
 import { taskRef, readOccurrenceHeads, recipientsOf, type OccurrenceRow, type HistoryRow } from '../../rows.ts'
 import { completionNotification } from './completions.ts'
 
@@ -32,34 +31,42 @@ export function notifyOfLeavers(db: Database) {
  * the user had created them. Everybody gets one notification for all of them, on the first task. `reported` contains
  * tasks that were already reported for another user who left at the same time.
  */
-function requestReassignment(db: Database, { userID: leaver, quorlID, name }: Leaver, reported: Set<number>) {
-  const hasLostAccess = ({ list }: OccurrenceRow) => !usersIn(db, quorlID, { user: [leaver] }, lockOfList(list)).length
-  const IDs = tasksWithoutOtherRecipient(db, leaver, quorlID).flatMap(({ eventID }) =>
-    reported.has(eventID) ? [] : eventID,
-  )
-  const openTasks = readOccurrenceHeads(db, IDs).filter(hasLostAccess)
+function requestReassignment(db: Database, leaver: Leaver, reported: Set<number>) {
+  const lonelyTasks = tasksWithoutOtherRecipient(db, leaver.userID, leaver.quorlID)
+  const newIDs = lonelyTasks.map(({ eventID }) => eventID).filter(eventID => !reported.has(eventID))
+  const hasLostAccess = (occurrence: OccurrenceRow) =>
+    usersForTask(db, occurrence, { user: [leaver.userID] }).length === 0
+  const openTasks = readOccurrenceHeads(db, newIDs).filter(hasLostAccess)
   for (const { eventID } of openTasks) reported.add(eventID)
+
   const requests = openTasks.flatMap(occurrence =>
-    responsibleUsers(db, occurrence).flatMap(userID => (userID === leaver ? [] : { userID, occurrence })),
+    responsibleUsers(db, occurrence).map(userID => ({ userID, occurrence })),
   )
-  for (const [userID, userRequests] of Map.groupBy(requests, request => request.userID)) {
-    const { tn } = textsFor(db, userID)
-    const count = tn(
-      '%count open entry is for %name alone: give it to somebody else.',
-      '%count open entries are for %name alone: give them to somebody else.',
-      userRequests.length,
-      'user',
-      { '%count': userRequests.length, '%name': name },
-    )
-    const titles = userRequests.map(({ occurrence }) => occurrence.title).join(', ')
-    const [{ occurrence }] = userRequests as [(typeof userRequests)[0]]
-    const entry = { ...taskRef(occurrence), quorlID }
-    // Resolve an earlier request to reassign the tasks: users can be locked out before they leave, or leave twice.
-    for (const request of userRequests) {
-      resolveActionRequests(db, taskRef(request.occurrence), { people: [userID], actions: ['cancel'], doers: [leaver] })
-    }
-    requestAction(db, { entry, action: 'cancel', userID: leaver, text: `${count} ${excerpt(titles)}` }, [userID])
+  const requestsToOthers = requests.filter(({ userID }) => userID !== leaver.userID)
+  for (const [userID, userRequests] of Map.groupBy(requestsToOthers, request => request.userID)) {
+    const occurrences = userRequests.map(({ occurrence }) => occurrence)
+    requestReassignmentBy(db, userID, leaver, occurrences)
   }
+}
+
+/** Asks one user to reassign all of these tasks, with a notification on the first one. */
+function requestReassignmentBy(db: Database, userID: number, leaver: Leaver, occurrences: OccurrenceRow[]) {
+  const { tn } = textsFor(db, userID)
+  const count = tn(
+    '%count open entry is for %name alone: give it to somebody else.',
+    '%count open entries are for %name alone: give them to somebody else.',
+    occurrences.length,
+    'user',
+    { '%count': occurrences.length, '%name': leaver.name },
+  )
+  const titles = occurrences.map(({ title }) => title).join(', ')
+  const entry = { ...taskRef(occurrences[0]!), quorlID: leaver.quorlID }
+  // Resolve an earlier request to reassign the tasks: users can be locked out before they leave, or leave twice.
+  for (const occurrence of occurrences) {
+    resolveActionRequests(db, taskRef(occurrence), { people: [userID], actions: ['cancel'], doers: [leaver.userID] })
+  }
+  const text = `${count} ${excerpt(titles)}`
+  requestAction(db, { entry, action: 'cancel', userID: leaver.userID, text }, [userID])
 }
 
 /** Asks other users to evaluate the results that were waiting for the user who has left. */
@@ -91,10 +98,9 @@ function requestEvaluation(db: Database, { userID: leaver, quorlID }: Leaver) {
 
 /** Resolves the requests to reassign a task if one of its recipients is back. */
 export function resolveReassignment(db: Database, occurrence: OccurrenceRow) {
-  const user = recipientsOf(db, [occurrence.eventID]).flatMap(recipient =>
-    recipient.state === 'inactive' ? [] : recipient.userID,
-  )
-  const doers = usersIn(db, occurrence.quorlID, { user }, lockOfList(occurrence.list))
+  const active = recipientsOf(db, [occurrence.eventID]).filter(recipient => recipient.state !== 'inactive')
+  const activeIDs = active.map(recipient => recipient.userID)
+  const doers = usersForTask(db, occurrence, { user: activeIDs })
   const people = [...responsibleUsers(db, occurrence), ...adminsOf(db, occurrence.quorlID)]
   resolveActionRequests(db, taskRef(occurrence), { people, actions: ['cancel'], doers })
 }
@@ -104,21 +110,38 @@ export function resolveReassignment(db: Database, occurrence: OccurrenceRow) {
  * the notifications and activities of this occurrence for users who were notified of an earlier one within the last
  * hour, and haven't read that yet. `userID` is the user whom the notifications name.
  */
-export function keepFirstNotification(db: Database, { taskID, dayID, deadline }: OccurrenceRow, userID: number) {
+export function keepFirstNotification(db: Database, occurrence: OccurrenceRow, userID: number) {
+  const notifications = { table: 'notifications', reader: 'userID', doer: 'createrID', isNewSql: 'isOpen = 1' }
+  const activities = { table: 'activities', reader: 'quorlID', doer: 'userID', isNewSql: 'true' }
+  deleteRepeated(db, notifications, occurrence, userID)
+  deleteRepeated(db, activities, occurrence, userID)
+}
+
+interface NotificationTable {
+  table: string
+  /** The column with the user or the hotel that was notified. */
+  reader: string
+  /** The column with the user whom the notification names. */
+  doer: string
+  isNewSql: string
+}
+
+/** Deletes rows about an occurrence if their reader has a recent one about an earlier occurrence. */
+function deleteRepeated(
+  db: Database,
+  { table, reader, doer, isNewSql }: NotificationTable,
+  { taskID, dayID, deadline }: OccurrenceRow,
+  userID: number,
+) {
   const isOfSeriesSql = "kind = 'task' AND entryID = ?1 AND action IN ('cancel', 'decline', 'assign', 'dispatchable')"
-  for (const [table, reader, doer, isNewSql] of [
-    ['notifications', 'userID', 'createrID', 'isOpen = 1'],
-    ['activities', 'quorlID', 'userID', 'true'],
-  ]) {
-    db.run(
-      `DELETE FROM ${table} WHERE ${isOfSeriesSql} AND dayID = ?2 AND ${doer} = ?3 AND (${reader}, action) IN (
-         SELECT ${reader}, action FROM ${table} WHERE ${isOfSeriesSql} AND ${doer} = ?3 AND timestamp > ?4 AND ${isNewSql}
-           AND dayID IN (SELECT dayID FROM taskDays WHERE taskID = ?1 AND deadline < ?5))`,
-      taskID,
-      dayID,
-      userID,
-      unixNow() - secondsPerHour,
-      deadline,
-    )
-  }
+  db.run(
+    `DELETE FROM ${table} WHERE ${isOfSeriesSql} AND dayID = ?2 AND ${doer} = ?3 AND (${reader}, action) IN (
+       SELECT ${reader}, action FROM ${table} WHERE ${isOfSeriesSql} AND ${doer} = ?3 AND timestamp > ?4 AND ${isNewSql}
+         AND dayID IN (SELECT dayID FROM taskDays WHERE taskID = ?1 AND deadline < ?5))`,
+    taskID,
+    dayID,
+    userID,
+    unixNow() - secondsPerHour,
+    deadline,
+  )
 }

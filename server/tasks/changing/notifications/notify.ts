@@ -33,24 +33,38 @@ export function sendNotifications(
 ) {
   const entry = { ...taskRef(occurrence), quorlID: occurrence.quorlID }
   const shownText = beginning(text)
+  /** Returns the notification for users who may read the text, or for those who may not. */
   const activityOf = (action: ActionType, mayRead: boolean) => {
+    if (mayRead) return { entry, action, userID, hasWaited, text: shownText }
     // If every recipient has a checklist of their own, the problems in it are private, too.
-    const isPrivate = !mayRead && isCompletion(action) && optionsOf(occurrence).finishType === 'all'
-    return { entry, action: isPrivate ? 'do' : action, userID, hasWaited, text: mayRead ? shownText : '' }
+    const hidesProblems = isCompletion(action) && optionsOf(occurrence).finishType === 'all'
+    return { entry, action: hidesProblems ? 'do' : action, userID, hasWaited, text: '' }
   }
   for (const notification of notifications) {
-    const { type } = notification
-    if (type === 'record') recordActivity(db, activityOf(notification.action, !mayReadText))
-    else if (type === 'resolve') resolveNotifications(db, entry, notification)
-    else if (type === 'resolveRequests') resolveActionRequests(db, entry, notification)
-    else if (type === 'remove') {
-      const { action, people, known } = notification
-      notifyRemoved(db, entry, action, userID, people, notificationHead(known))
-    } else {
-      const { action, people, notifiesActor } = notification
-      const send = type === 'request' ? requestAction : notify
-      for (const [mayRead, readers] of Map.groupBy(people, person => !mayReadText || mayReadText(person))) {
-        send(db, { ...activityOf(action, mayRead), notifiesActor }, readers)
+    switch (notification.type) {
+      case 'record':
+        // Everybody in the hotel sees the activity stream, so it has no text that only some may read.
+        recordActivity(db, activityOf(notification.action, !mayReadText))
+        break
+      case 'resolve':
+        resolveNotifications(db, entry, notification)
+        break
+      case 'resolveRequests':
+        resolveActionRequests(db, entry, notification)
+        break
+      case 'remove': {
+        const { action, people, known } = notification
+        notifyRemoved(db, entry, action, userID, people, notificationHead(known))
+        break
+      }
+      case 'request':
+      case 'notify': {
+        const { type, action, people, notifiesActor } = notification
+        const send = type === 'request' ? requestAction : notify
+        const readers = Map.groupBy(people, person => !mayReadText || mayReadText(person))
+        for (const [mayRead, sameReaders] of readers) {
+          send(db, { ...activityOf(action, mayRead), notifiesActor }, sameReaders)
+        }
       }
     }
   }

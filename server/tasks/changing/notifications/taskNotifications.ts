@@ -130,13 +130,12 @@ function afterGroupChange(
   { previousRecipients, isToday, isOvertaken }: CauseOf<'groupChange'>,
 ): TaskNotification[] {
   const isInDispatch = after.occurrence.state === 'inDispatch'
-  const hasSameDispatcher = isInDispatch && before.people.some(person => after.people.includes(person))
-  const isReleased = before.occurrence.state === 'inDispatch' && !hasSameDispatcher
-  const isForAll = isReleased || isToday
+  const keepsDispatcher = isInDispatch && before.people.some(person => after.people.includes(person))
+  const hasLostDispatchers = before.occurrence.state === 'inDispatch' && !keepsDispatcher
+
   const audience = new Set(isOvertaken ? [] : usersToNotify(after, 'create'))
-  const people = withoutEvaluators(after, newActors(before, after)).filter(
-    person => audience.has(person) && (isForAll || previousRecipients.includes(person)),
-  )
+  let people = withoutEvaluators(after, newActors(before, after)).filter(person => audience.has(person))
+  if (!isToday && !hasLostDispatchers) people = people.filter(person => previousRecipients.includes(person))
   return [
     ...resolveDuties(before, after),
     // The creator may be the administrator who has to dispatch the task now.
@@ -157,7 +156,7 @@ function resolveDuties(before: TaskSnapshot, after: TaskSnapshot): TaskNotificat
 
 /** Returns the users who have a duty in `after` that they don't have in `before`. */
 const newActors = (before: TaskSnapshot, after: TaskSnapshot): number[] =>
-  [...after.duties].flatMap(([person, duty]) => (before.duties.get(person) === duty ? [] : person))
+  [...after.duties.keys()].filter(person => before.duties.get(person) !== after.duties.get(person))
 
 /** Returns `people` without those who only have to evaluate a result. */
 const withoutEvaluators = ({ duties }: TaskSnapshot, people: number[]) =>
@@ -166,12 +165,14 @@ const withoutEvaluators = ({ duties }: TaskSnapshot, people: number[]) =>
 /** Returns who has to dispatch the task or do it. If somebody has accepted it for all, only that user. */
 export const usersToAct = (snapshot: TaskSnapshot): number[] => withoutEvaluators(snapshot, [...snapshot.duties.keys()])
 
+/** Returns the type of the notification that asks users to dispatch the task or to do it. */
 const assignment = ({ occurrence }: TaskSnapshot): ActionType =>
   occurrence.state === 'inDispatch' ? 'dispatchable' : 'assign'
 
-function except(people: Iterable<number>, others: number[]): number[] {
-  const excluded = new Set(others)
-  return [...people].filter(person => !excluded.has(person))
+/** Returns `people` without those in `excluded`. */
+function except(people: Iterable<number>, excluded: number[]): number[] {
+  const excludedIDs = new Set(excluded)
+  return [...people].filter(person => !excludedIDs.has(person))
 }
 
 type NotificationEvent = NotificationFlag extends `${infer Word}${'Creater' | 'Recipient' | 'Subscriber'}`

@@ -1,4 +1,4 @@
-import { initialStateOf, isOpen } from '../../../../api/tasks/taskStates.ts'
+import { initialStateOf, isOpen, type FinishType } from '../../../../api/tasks/taskStates.ts'
 import type { Database } from '../../../core/data/database.ts'
 import { unixNow } from '../../../core/time/time.ts'
 import { taskProgress, type OccurrenceRow, type RecipientRow } from '../../rows.ts'
@@ -59,49 +59,78 @@ const isActive = ({ state }: RecipientProgress) => state !== 'inactive'
 export const isUntouched = ({ state, stepID }: RecipientProgress) =>
   stepID === null && (state === 'pending' || state === 'inProgress')
 
+const isInProgress = (recipient: RecipientProgress) => isOpen(recipient) && !isUntouched(recipient)
+
+const hasFinished = (recipient: RecipientProgress) => isActive(recipient) && !isOpen(recipient)
+
+/** Whether a recipient has finished, or has started and still works here. */
+const hasStarted = (recipient: RecipientProgress, isHere: RecipientChoice['isHere']) =>
+  hasFinished(recipient) || (isInProgress(recipient) && isHere(recipient.userID))
+
 /**
  * Returns the new recipients of an occurrence, based on the current ones. Users who declined stay in the list as
- * "inactive".
+ * "inactive". The numbers are those of the rules above.
  */
 export function nextRecipients(
   occurrence: OccurrenceRow,
   current: RecipientProgress[],
-  { chosen, added, hasRemoved, isHere, isOver, isOvertaken }: RecipientChoice,
+  choice: RecipientChoice,
 ): RecipientProgress[] {
-  if (isOvertaken) {
-    // Reset recipients who had started the task and have left: otherwise it would stay in progress, and nobody else
-    // could accept it.
-    const hasStopped = (recipient: RecipientProgress) =>
-      isOpen(recipient) && !isUntouched(recipient) && !isHere(recipient.userID)
-    return withInitialStates(
-      occurrence,
-      current.map(recipient =>
-        hasStopped(recipient) ? { ...recipient, state: 'inProgress', stepID: null } : recipient,
-      ),
-    )
-  }
-  const isChosen = new Set(chosen)
-  const hasFinished = (recipient: RecipientProgress) => isActive(recipient) && !isOpen(recipient)
-  const isWorking = (recipient: RecipientProgress) =>
-    hasFinished(recipient) || (isOpen(recipient) && !isUntouched(recipient) && isHere(recipient.userID))
-  const remaining = hasRemoved
-    ? current.filter(recipient => isChosen.has(recipient.userID) || hasFinished(recipient))
+  // Rule 1
+  if (choice.isOvertaken) return withInitialStates(occurrence, resetLeavers(current, choice.isHere))
+
+  const chosenIDs = new Set(choice.chosen)
+  const remaining = choice.hasRemoved
+    ? current.filter(recipient => chosenIDs.has(recipient.userID) || hasFinished(recipient))
     : current
   const { finishType, isToolEntry } = taskProgress(occurrence, remaining)
-  const canReplace = finishType === 'one'
-  if (occurrence.state === 'done' || (remaining.some(isWorking) && !(isToolEntry && canReplace))) {
-    const others = canReplace
-      ? remaining.filter(recipient => !isOpen(recipient) || isHere(recipient.userID))
-      : remaining
-    const waitsForEach = finishType === 'all' && occurrence.state !== 'done' && !isOver
-    return withInitialStates(occurrence, withAdded(waitsForEach ? withoutLeavers(others, isHere) : others, added))
-  }
-  const present = chosen.length
-    ? remaining.filter(recipient => isChosen.has(recipient.userID) || isWorking(recipient))
-    : remaining
-  const presentIDs = new Set(present.map(recipient => recipient.userID))
-  const next = withAdded(present, isOver ? added : [...added, ...chosen.filter(userID => !presentIDs.has(userID))])
-  return withInitialStates(occurrence, next.some(isActive) ? next : withAdded(next, chosen))
+  const isStarted = remaining.some(recipient => hasStarted(recipient, choice.isHere))
+  const staysOpenForOthers = isToolEntry && finishType === 'one'
+  const isRule2 = occurrence.state === 'done' || (isStarted && !staysOpenForOthers)
+  const next = isRule2
+    ? recipientsOfStartedTask(occurrence, finishType, remaining, choice)
+    : recipientsOfOpenTask(remaining, choice)
+  return withInitialStates(occurrence, next)
+}
+
+/**
+ * Rule 1: resets recipients who had started the task and have left. Otherwise it would stay in progress, and nobody else
+ * could accept it.
+ */
+const resetLeavers = (recipients: RecipientProgress[], isHere: RecipientChoice['isHere']): RecipientProgress[] =>
+  recipients.map(recipient => {
+    if (!isInProgress(recipient) || isHere(recipient.userID)) return recipient
+    return { ...recipient, state: 'inProgress', stepID: null }
+  })
+
+/** Rule 2: the recipients stay, except those who have left and aren't needed. */
+function recipientsOfStartedTask(
+  { state }: OccurrenceRow,
+  finishType: FinishType,
+  recipients: RecipientProgress[],
+  { added, isHere, isOver }: RecipientChoice,
+): RecipientProgress[] {
+  let staying = recipients
+  if (finishType === 'one') staying = recipients.filter(recipient => !isOpen(recipient) || isHere(recipient.userID))
+  if (finishType === 'all' && state !== 'done' && !isOver) staying = withoutLeavers(recipients, isHere)
+  return withAdded(staying, added)
+}
+
+/** Rule 3: the task is for all chosen users, except those who declined. */
+function recipientsOfOpenTask(
+  recipients: RecipientProgress[],
+  { chosen, added, isHere, isOver }: RecipientChoice,
+): RecipientProgress[] {
+  const chosenIDs = new Set(chosen)
+  // If none of the chosen users works here any more, the recipients stay.
+  const staying = chosen.length
+    ? recipients.filter(recipient => chosenIDs.has(recipient.userID) || hasStarted(recipient, isHere))
+    : recipients
+  const stayingIDs = new Set(staying.map(recipient => recipient.userID))
+  const newMembers = isOver ? [] : chosen.filter(userID => !stayingIDs.has(userID))
+  const next = withAdded(staying, [...added, ...newMembers])
+  // If all have declined, ask them again.
+  return next.some(isActive) ? next : withAdded(next, chosen)
 }
 
 /** Whether the recipient is inactive because they have left the hotel, not because they declined the task. */
@@ -124,20 +153,23 @@ function withoutLeavers(recipients: RecipientProgress[], isHere: RecipientChoice
   })
 }
 
-/** Adds the users in `people` as pending recipients, unless they are active recipients already. */
-function withAdded(recipients: RecipientProgress[], people: number[]): RecipientProgress[] {
-  const active = new Set(recipients.filter(isActive).map(recipient => recipient.userID))
-  const added = new Set(people.filter(userID => !active.has(userID)))
-  const others = recipients.filter(recipient => !added.has(recipient.userID))
-  return [...others, ...[...added].map(userID => ({ userID, state: 'pending' as const, stepID: null }))]
+/** Adds users as pending recipients, unless they are active recipients already. */
+function withAdded(recipients: RecipientProgress[], userIDs: number[]): RecipientProgress[] {
+  const activeIDs = new Set(recipients.filter(isActive).map(recipient => recipient.userID))
+  const addedIDs = new Set(userIDs.filter(userID => !activeIDs.has(userID)))
+  // An added user may be in the list as "inactive".
+  const others = recipients.filter(recipient => !addedIDs.has(recipient.userID))
+  const added = [...addedIDs].map(userID => ({ userID, state: 'pending' as const, stepID: null }))
+  return [...others, ...added]
 }
 
 /** Sets the state of recipients who haven't done anything yet. It depends on who else does the task. */
 function withInitialStates(occurrence: OccurrenceRow, recipients: RecipientProgress[]): RecipientProgress[] {
   const progress = taskProgress(occurrence, recipients)
-  return recipients.map(recipient =>
-    isUntouched(recipient) ? { ...recipient, state: initialStateOf(progress, recipient.userID) } : recipient,
-  )
+  return recipients.map(recipient => {
+    if (!isUntouched(recipient)) return recipient
+    return { ...recipient, state: initialStateOf(progress, recipient.userID) }
+  })
 }
 
 /** Stores the recipients that have changed. `time` is when the user acted: queued actions arrive later. */
@@ -148,15 +180,17 @@ export function storeRecipients(
   next: RecipientProgress[],
   time = unixNow(),
 ) {
-  const before = new Map(previous.map(recipient => [recipient.userID, recipient]))
-  const isSame = ({ userID, state, stepID }: RecipientProgress) =>
-    before.get(userID)?.state === state && before.get(userID)!.stepID === stepID
+  const previousByID = new Map(previous.map(recipient => [recipient.userID, recipient]))
+  const hasChanged = ({ userID, state, stepID }: RecipientProgress) => {
+    const before = previousByID.get(userID)
+    return before?.state !== state || before.stepID !== stepID
+  }
   db.run(
     `INSERT OR REPLACE INTO taskRecipients (eventID, userID, state, stepID, since)
      SELECT ?, value ->> 'userID', value ->> 'state', value ->> 'stepID', ? FROM json_each(?)`,
     eventID,
     time,
-    JSON.stringify(next.filter(recipient => !isSame(recipient))),
+    JSON.stringify(next.filter(hasChanged)),
   )
   db.run(
     'DELETE FROM taskRecipients WHERE eventID = ? AND userID NOT IN (SELECT value FROM json_each(?))',

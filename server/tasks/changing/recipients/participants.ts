@@ -6,15 +6,22 @@ import { localTime } from '../../../core/time/localTime.ts'
 import { unixNow } from '../../../core/time/time.ts'
 import { markNotificationsRead } from '../../../entries/notifications/notify.ts'
 import { removeFollowersWithoutAccess, setReaderFlag } from '../../../entries/readers.ts'
-import { lockOfList } from '../../taskLists.ts'
-import { hasPeople, usersIn } from '../../people.ts'
+import { hasPeople, usersForTask } from '../../people.ts'
 import { mayRead } from '../../rights.ts'
-import { optionsOf, taskRef, recipientsOf, taskProgress, type OccurrenceRow } from '../../rows.ts'
+import {
+  optionsOf,
+  taskRef,
+  recipientsOf,
+  taskProgress,
+  type OccurrenceRow,
+  type RecipientRow,
+  type TaskOptions,
+} from '../../rows.ts'
 import { repeats } from '../../series/series.ts'
-import { nextRecipients, storeRecipients } from './nextRecipients.ts'
+import { nextRecipients, storeRecipients, type RecipientChoice } from './nextRecipients.ts'
 
 export const dispatchersFor = (db: Database, occurrence: OccurrenceRow) =>
-  usersIn(db, occurrence.quorlID, optionsOf(occurrence).dispatcher ?? {}, lockOfList(occurrence.list))
+  usersForTask(db, occurrence, optionsOf(occurrence).dispatcher ?? {})
 
 /** Replaces the dispatchers of a task. Without dispatchers, it goes to its recipients directly. */
 export function setDispatchers(db: Database, { eventID }: OccurrenceRow, people: number[]) {
@@ -33,31 +40,18 @@ export function updateParticipants(
   previous: Pick<OccurrenceRow, 'options' | 'isPublic'> = occurrence,
   isOvertaken = false,
 ) {
-  const [options, before] = [optionsOf(occurrence), optionsOf(previous)]
-  const presentUsersIn = (people: RecipientsJson) =>
-    usersIn(db, occurrence.quorlID, people, lockOfList(occurrence.list))
-  const current = recipientsOf(db, [occurrence.eventID])
-  const presentIDs = new Set(presentUsersIn({ user: current.map(recipient => recipient.userID) }))
-  const chosen = presentUsersIn(options.recipients)
-  const isForNobody = !chosen.length && !current.length && hasPeople(options.recipients)
-  const recipients = nextRecipients(occurrence, current, {
-    // If the groups of a series have no members left, the next occurrence goes to the recipients of the previous one.
-    chosen: isForNobody ? previousRecipients(db, occurrence) : chosen,
-    added: presentUsersIn(addedTo(before.recipients, options.recipients)),
-    hasRemoved: hasPeople(addedTo(options.recipients, before.recipients)),
-    isHere: userID => presentIDs.has(userID),
-    isOver: isPastOccurrence(db, occurrence),
-    isOvertaken,
-  })
-  storeRecipients(db, occurrence, current, recipients)
-  const observers = isOvertaken ? [] : presentUsersIn(options.observers)
-  const removedObservers = presentUsersIn(addedTo(options.observers, before.observers))
-  removeUninvolved(
-    db,
-    occurrence,
-    [...current.map(recipient => recipient.userID), ...removedObservers],
-    [...recipients.map(recipient => recipient.userID), ...observers],
-  )
+  const options = optionsOf(occurrence)
+  const previousOptions = optionsOf(previous)
+  const previousRecipients = recipientsOf(db, [occurrence.eventID])
+  const choice = loadChoice(db, occurrence, previousOptions, previousRecipients, isOvertaken)
+  const recipients = nextRecipients(occurrence, previousRecipients, choice)
+  storeRecipients(db, occurrence, previousRecipients, recipients)
+
+  const observers = isOvertaken ? [] : usersForTask(db, occurrence, options.observers)
+  const removedObservers = usersForTask(db, occurrence, onlyIn(previousOptions.observers, options.observers))
+  const previouslyInvolved = [...previousRecipients.map(recipient => recipient.userID), ...removedObservers]
+  const involved = [...recipients.map(recipient => recipient.userID), ...observers]
+  removeUninvolved(db, occurrence, previouslyInvolved, involved)
   for (const userID of observers) setReaderFlag(db, taskRef(occurrence), userID, 'isObserver', true)
   if (previous.isPublic && !occurrence.isPublic) {
     removeFollowersWithoutAccess(db, taskRef(occurrence), userID => mayRead(db, occurrence, userID), observers)
@@ -65,7 +59,34 @@ export function updateParticipants(
   updateState(db, occurrence, taskProgress(occurrence, recipients))
 }
 
-const previousRecipients = (db: Database, { taskID, planned }: OccurrenceRow): number[] =>
+/** Loads everything that decides who gets a task. */
+function loadChoice(
+  db: Database,
+  occurrence: OccurrenceRow,
+  previousOptions: TaskOptions,
+  previousRecipients: RecipientRow[],
+  isOvertaken: boolean,
+): RecipientChoice {
+  const { recipients: selection } = optionsOf(occurrence)
+  const previousSelection = previousOptions.recipients
+  const previousIDs = previousRecipients.map(recipient => recipient.userID)
+  const presentIDs = new Set(usersForTask(db, occurrence, { user: previousIDs }))
+  let chosen = usersForTask(db, occurrence, selection)
+  // If the groups of a series have no members left, the next occurrence goes to the recipients of the previous one.
+  if (!chosen.length && !previousRecipients.length && hasPeople(selection)) {
+    chosen = recipientsOfPreviousOccurrence(db, occurrence)
+  }
+  return {
+    chosen,
+    added: usersForTask(db, occurrence, onlyIn(selection, previousSelection)),
+    hasRemoved: hasPeople(onlyIn(previousSelection, selection)),
+    isHere: userID => presentIDs.has(userID),
+    isOver: isPastOccurrence(db, occurrence),
+    isOvertaken,
+  }
+}
+
+const recipientsOfPreviousOccurrence = (db: Database, { taskID, planned }: OccurrenceRow): number[] =>
   db
     .all<{ userID: number }>(
       `SELECT userID FROM taskRecipients WHERE state != 'inactive' AND eventID = (
@@ -80,8 +101,9 @@ const previousRecipients = (db: Database, { taskID, planned }: OccurrenceRow): n
  * except for the creator's.
  */
 function removeUninvolved(db: Database, occurrence: OccurrenceRow, previousIDs: number[], currentIDs: number[]) {
-  const involved = new Set(currentIDs)
-  for (const userID of previousIDs.filter(ID => !involved.has(ID))) {
+  const stillInvolved = new Set(currentIDs)
+  for (const userID of previousIDs) {
+    if (stillInvolved.has(userID)) continue
     setReaderFlag(db, taskRef(occurrence), userID, 'isObserver', false)
     if (userID !== occurrence.createrID) markNotificationsRead(db, taskRef(occurrence), userID)
   }
@@ -100,11 +122,11 @@ export function daysAgo(db: Database, { deadline, quorlID }: OccurrenceRow): num
 export const isPastOccurrence = (db: Database, occurrence: OccurrenceRow): boolean =>
   repeats(occurrence) && occurrence.deadline > 0 && daysAgo(db, occurrence) > 0
 
-/** Returns the users and groups that are in `now`, but not in `before`. */
-const addedTo = (before: RecipientsJson, now: RecipientsJson): RecipientsJson => ({
-  user: now.user?.filter(ID => !before.user?.includes(ID)),
-  group: now.group?.filter(ID => !before.group?.includes(ID)),
-  all: now.all && !before.all,
+/** Returns the users and groups that are in `selection`, but not in `other`. */
+const onlyIn = (selection: RecipientsJson, other: RecipientsJson): RecipientsJson => ({
+  user: selection.user?.filter(ID => !other.user?.includes(ID)),
+  group: selection.group?.filter(ID => !other.group?.includes(ID)),
+  all: selection.all && !other.all,
 })
 
 /**

@@ -1,4 +1,10 @@
-import { activeRecipientsOf, taskStateOf, isOpen, type Recipient } from '../../../../api/tasks/taskStates.ts'
+import {
+  activeRecipientsOf,
+  taskStateOf,
+  isOpen,
+  type Recipient,
+  type TaskProgress,
+} from '../../../../api/tasks/taskStates.ts'
 import type { Database } from '../../../core/data/database.ts'
 import { createTakenCheck } from '../../actions.ts'
 import { dispatchersOf, responsibleUsers } from '../../people.ts'
@@ -34,37 +40,58 @@ export interface TaskChange {
 /** Loads whom an occurrence concerns. `withLater` is set if the later occurrences of its series change with it. */
 export function takeSnapshot(db: Database, occurrence: OccurrenceRow, withLater = false): TaskSnapshot {
   const includesLater = withLater && hasLaterOccurrences(occurrence)
+  const responsible = responsibleUsers(db, occurrence)
   const common = {
     occurrence,
-    responsible: responsibleUsers(db, occurrence),
+    responsible,
     observers: observersOf(db, occurrence),
     includesLater,
     later: includesLater ? recipientsLater(db, occurrence) : [],
   }
   const progress = taskProgress(occurrence, recipientsOf(db, [occurrence.eventID]))
   if (progress.inDispatch) {
-    const people = dispatchersOf(db, occurrence)
-    return { ...common, people, participants: people, duties: new Map(people.map(person => [person, 'dispatch'])) }
+    const dispatchers = dispatchersOf(db, occurrence)
+    const duties = new Map(dispatchers.map(userID => [userID, 'dispatch' as const]))
+    return { ...common, people: dispatchers, participants: dispatchers, duties }
   }
-  const active = activeRecipientsOf(progress)
-  // If one recipient has done the task for all, the others are no longer involved, except those who had started it,
-  // too.
-  const isOver = progress.finishType === 'one' && ['inEvaluation', 'done'].includes(taskStateOf(progress))
-  const hasStarted = ({ state }: Recipient) =>
-    state === 'inProcess' || (progress.needsAcception && state === 'inProgress')
-  const participants = active.filter(recipient => !isOver || !isOpen(recipient) || hasStarted(recipient))
-  const isTaken = createTakenCheck(progress)
-  const doers = isOver ? [] : active.filter(recipient => isOpen(recipient) && !isTaken(recipient))
-  const evaluators = active.some(recipient => recipient.state === 'inEvaluation') ? common.responsible : []
   return {
     ...common,
-    people: active.map(recipient => recipient.userID),
-    participants: participants.map(recipient => recipient.userID),
-    duties: new Map([
-      ...evaluators.map(person => [person, 'evaluate'] as const),
-      ...doers.map(recipient => [recipient.userID, 'do'] as const),
-    ]),
+    people: activeRecipientsOf(progress).map(recipient => recipient.userID),
+    participants: participantsOf(progress),
+    duties: dutiesOf(progress, responsible),
   }
+}
+
+/** Whether one recipient has done the task for all. */
+const isDoneForAll = (progress: TaskProgress): boolean =>
+  progress.finishType === 'one' && ['inEvaluation', 'done'].includes(taskStateOf(progress))
+
+/** Returns the recipients who are still involved. See `TaskSnapshot.participants`. */
+function participantsOf(progress: TaskProgress): number[] {
+  let participants = activeRecipientsOf(progress)
+  if (isDoneForAll(progress)) {
+    // The others are no longer involved, except those who had started the task, too.
+    const hasStarted = ({ state }: Recipient) =>
+      state === 'inProcess' || (progress.needsAcception && state === 'inProgress')
+    participants = participants.filter(recipient => !isOpen(recipient) || hasStarted(recipient))
+  }
+  return participants.map(recipient => recipient.userID)
+}
+
+/** Returns who has to do the task, and who has to evaluate a result. */
+function dutiesOf(progress: TaskProgress, responsible: number[]): Map<number, Duty> {
+  const duties = new Map<number, Duty>()
+  const recipients = activeRecipientsOf(progress)
+  if (recipients.some(recipient => recipient.state === 'inEvaluation')) {
+    for (const userID of responsible) duties.set(userID, 'evaluate')
+  }
+  if (isDoneForAll(progress)) return duties
+
+  const isTaken = createTakenCheck(progress)
+  const doers = recipients.filter(recipient => isOpen(recipient) && !isTaken(recipient))
+  // A user with both duties first has to do the task.
+  for (const { userID } of doers) duties.set(userID, 'do')
+  return duties
 }
 
 /** Like `takeSnapshot()`, but loads the occurrence again, since it has changed. */
