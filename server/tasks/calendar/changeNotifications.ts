@@ -37,14 +37,16 @@ export interface AppointmentNotification {
 
 /** An occurrence before and after the change. */
 export interface OccurrenceChange {
-  was?: OccurrenceSnapshot
-  now?: OccurrenceSnapshot
+  before?: OccurrenceSnapshot
+  after?: OccurrenceSnapshot
   /** If the occurrence was deleted: another one that is now at its time. */
   replacement?: OccurrenceSnapshot
 }
 
-export interface Change {
-  pairs: OccurrenceChange[]
+/** A change to an appointment. */
+export interface AppointmentChange {
+  /** All occurrences, including those that stay the same. */
+  occurrences: OccurrenceChange[]
   mode: EditMode
   /** The answers to the invitations before the change. */
   answers: Answers
@@ -56,6 +58,7 @@ export interface Change {
   newCreators?: number[]
 }
 
+/** The actions that also concern all later dates. */
 const laterVariants: Partial<Record<ActionType, ActionType>> = {
   edit: 'editAll',
   move: 'moveAll',
@@ -68,44 +71,50 @@ const laterVariants: Partial<Record<ActionType, ActionType>> = {
  * deleted ones.
  */
 export function occurrenceChanges(before: OccurrenceSnapshot[], after: OccurrenceSnapshot[]): OccurrenceChange[] {
-  const were = new Map(before.map(was => [was.eventID, was]))
-  const existingIDs = new Set(after.map(now => now.eventID))
-  const byStart = new Map(after.map(now => [now.begins, now]))
+  const previousByID = new Map(before.map(occurrence => [occurrence.eventID, occurrence]))
+  const existingIDs = new Set(after.map(occurrence => occurrence.eventID))
+  const byStart = new Map(after.map(occurrence => [occurrence.begins, occurrence]))
+  const existing = after.map(occurrence => ({ before: previousByID.get(occurrence.eventID), after: occurrence }))
+  const deleted = before.filter(occurrence => !existingIDs.has(occurrence.eventID))
   return [
-    ...after.map(now => ({ was: were.get(now.eventID), now })),
-    ...before.filter(was => !existingIDs.has(was.eventID)).map(was => ({ was, replacement: byStart.get(was.begins) })),
+    ...existing,
+    ...deleted.map(occurrence => ({ before: occurrence, replacement: byStart.get(occurrence.begins) })),
   ]
 }
 
-const hasMoved = ({ was, now }: OccurrenceChange) => !!was && !!now && isMoved(was, now)
+const hasMoved = ({ before, after }: OccurrenceChange) => !!before && !!after && isMoved(before, after)
 
-export const isAskedAgain = (pair: OccurrenceChange): boolean =>
-  hasMoved(pair) && pair.now!.settings.hasParticipation && !isOver(pair.now!)
+/** Whether an occurrence was moved, so that its guests have to answer the invitation again. */
+export const isAskedAgain = (change: OccurrenceChange): boolean =>
+  hasMoved(change) && change.after!.settings.hasParticipation && !isOver(change.after!)
 
 /** The fields whose changes matter to users who only come to this occurrence. */
 const relevantFields = ['title', 'text', 'locationID', 'locExtra', 'startTime', 'endTime'] as const
 
-const hasRelevantChange = ({ was, now }: OccurrenceChange) =>
-  !!was && !!now && !isOver(was) && relevantFields.some(name => was[name] !== now[name])
+const hasRelevantChange = ({ before, after }: OccurrenceChange) =>
+  !!before && !!after && !isOver(before) && relevantFields.some(name => before[name] !== after[name])
 
-/** Returns one pair for each group of occurrences with the same change for the same users. */
-const distinctPairs = <One extends OccurrenceChange>(pairs: One[]): One[] =>
-  [
-    ...Map.groupBy(pairs, pair =>
-      [...[pair.was, pair.now, pair.replacement].map(occurrence => occurrence?.people.number), hasMoved(pair)].join(),
-    ).values(),
-  ].map(([first]) => first!)
-
-/** Returns the last occurrence for each group of users. This is enough to see whether a user has later ones. */
-function lastOccurrences(pairs: OccurrenceChange[]): OccurrenceSnapshot[] {
-  const existing = pairs
-    .flatMap(({ now }) => now ?? [])
-    .toSorted((occurrence, other) => occurrence.begins - other.begins)
-  return [...new Map(existing.map(occurrence => [occurrence.people, occurrence])).values()]
+/** Returns one occurrence for each group of occurrences with the same change for the same users. */
+function distinctChanges<Change extends OccurrenceChange>(changes: Change[]): Change[] {
+  const numberOf = (occurrence: OccurrenceSnapshot | undefined) => occurrence?.people.number
+  const groups = Map.groupBy(changes, change =>
+    [numberOf(change.before), numberOf(change.after), numberOf(change.replacement), hasMoved(change)].join(),
+  )
+  return [...groups.values()].map(([first]) => first!)
 }
 
+/** Returns the last occurrence for each group of users. This is enough to see whether a user has later ones. */
+function lastOccurrences(changes: OccurrenceChange[]): OccurrenceSnapshot[] {
+  const existing = changes.map(({ after }) => after).filter(occurrence => occurrence !== undefined)
+  const sorted = existing.toSorted((occurrence, other) => occurrence.begins - other.begins)
+  const lastByPeople = new Map(sorted.map(occurrence => [occurrence.people, occurrence]))
+  return [...lastByPeople.values()]
+}
+
+/** Whether the user has created the occurrence or is invited. */
 const isFor = (userID: number, { createrID, people }: OccurrenceSnapshot) =>
   createrID === userID || people.invited.has(userID)
+/** Like `isFor()`, but also for observers. */
 const concerns = (userID: number, occurrence: OccurrenceSnapshot) =>
   isFor(userID, occurrence) || occurrence.people.followers.has(userID)
 const concernedBy = ({ createrID, people }: OccurrenceSnapshot) => [createrID, ...people.invited, ...people.followers]
@@ -123,92 +132,142 @@ function usersToNotify({ createrID, people, settings }: OccurrenceSnapshot, isNe
   ])
 }
 
-function newsOfDays({ pairs, mode, main, hasOnlyNewGuests, newCreators }: Change): AppointmentNotification[] {
-  const isNew = !pairs.some(pair => pair.was)
-  const [notifiedOfMove, notifiedUsers] = [new Set<number>(), new Set(newCreators)]
-  const last = lastOccurrences(pairs)
-  return distinctPairs(pairs).flatMap(pair => {
-    const { was, now } = pair
-    if (!now) return []
-    const isRelevant = hasRelevantChange(pair)
-    const audience = usersToNotify(now, isNew)
-    const actionFor = (userID: number) => {
-      const isInvited = now.people.invited.has(userID)
-      const wasInvited = was?.people.invited.has(userID)
-      if (isInvited && wasInvited && isAskedAgain(pair)) return 'move'
-      if (!audience.has(userID)) return undefined
-      if (isInvited && !wasInvited && !isOver(now)) return 'invite'
-      const isAsBefore = hasOnlyNewGuests && isInvited && wasInvited && userID !== now.createrID
-      return isRelevant || (pair === main && !isAsBefore) ? (isNew ? 'add' : 'edit') : undefined
+/** Returns the notifications about occurrences that exist now: see the rules above. */
+function notificationsOfExisting(change: AppointmentChange): AppointmentNotification[] {
+  const { occurrences, mode, main } = change
+  const isNew = !occurrences.some(({ before }) => before)
+  const lastOnes = lastOccurrences(occurrences)
+  const notifiedOfMove = new Set<number>()
+  const notifiedUsers = new Set(change.newCreators)
+  const notifications: AppointmentNotification[] = []
+  for (const occurrenceChange of distinctChanges(occurrences)) {
+    const { before, after } = occurrenceChange
+    if (!after) continue
+    const news: OccurrenceNews = {
+      before,
+      after,
+      audience: usersToNotify(after, isNew),
+      isNew,
+      isMain: occurrenceChange === main,
+      isMoved: isAskedAgain(occurrenceChange),
+      isRelevant: hasRelevantChange(occurrenceChange),
+      hasOnlyNewGuests: !!change.hasOnlyNewGuests,
     }
-    return concernedBy(now).flatMap(userID => {
-      const action = actionFor(userID)
+    for (const userID of concernedBy(after)) {
+      const action = actionFor(userID, news)
       const notified = action === 'move' ? notifiedOfMove : notifiedUsers
-      if (!action || notified.has(userID)) return []
+      if (!action || notified.has(userID)) continue
       notified.add(userID)
       notifiedUsers.add(userID)
-      const isLater = (occurrence: OccurrenceSnapshot) => occurrence.begins > now.begins && concerns(userID, occurrence)
-      const isOfAllLater = mode === 'future' && !isOver(now) && last.some(isLater)
-      return { userID, action: (isOfAllLater && laterVariants[action]) || action, occurrence: now }
-    })
-  })
+      const isLater = (last: OccurrenceSnapshot) => last.begins > after.begins && concerns(userID, last)
+      const includesLater = mode === 'future' && !isOver(after) && lastOnes.some(isLater)
+      const laterVariant = includesLater ? laterVariants[action] : undefined
+      notifications.push({ userID, action: laterVariant ?? action, occurrence: after })
+    }
+  }
+  return notifications
 }
 
-type PreviousPair = OccurrenceChange & { was: OccurrenceSnapshot }
+/** Everything that decides who is notified of an existing occurrence. */
+interface OccurrenceNews {
+  before?: OccurrenceSnapshot
+  after: OccurrenceSnapshot
+  audience: Set<number>
+  isNew: boolean
+  isMain: boolean
+  /** Whether the guests have to answer the invitation again. */
+  isMoved: boolean
+  isRelevant: boolean
+  hasOnlyNewGuests: boolean
+}
+
+/** Returns the notification that a user gets about an occurrence. Undefined if they get none. */
+function actionFor(userID: number, news: OccurrenceNews): ActionType | undefined {
+  const { before, after } = news
+  const isInvited = after.people.invited.has(userID)
+  const wasInvited = before?.people.invited.has(userID)
+  if (isInvited && wasInvited && news.isMoved) return 'move'
+  if (!news.audience.has(userID)) return undefined
+  if (isInvited && !wasInvited && !isOver(after)) return 'invite'
+  const isUnaffected = news.hasOnlyNewGuests && isInvited && wasInvited && userID !== after.createrID
+  const isNotified = news.isRelevant || (news.isMain && !isUnaffected)
+  if (!isNotified) return undefined
+  return news.isNew ? 'add' : 'edit'
+}
+
+/** An occurrence that existed before the change. */
+type PreviousOccurrence = OccurrenceChange & { before: OccurrenceSnapshot }
 
 /**
  * Whether a user has lost an occurrence. If another one is at its time now, only users who were invited to the previous
  * one, and aren't invited to the new one, have lost it. Observers haven't.
  */
-const isLostTo = (userID: number, { was, now, replacement }: PreviousPair) => {
-  const existing = now ?? replacement
-  return existing ? isFor(userID, was) && !isFor(userID, existing) : concerns(userID, was)
+function isLostTo(userID: number, { before, after, replacement }: PreviousOccurrence): boolean {
+  const existing = after ?? replacement
+  if (!existing) return concerns(userID, before)
+  return isFor(userID, before) && !isFor(userID, existing)
 }
 
 /**
  * Returns which users have lost which future occurrences. Users with the same losses are grouped, since thousands of
  * users may lose the same hundreds of occurrences.
  */
-function lossesOf(pairs: OccurrenceChange[]): { people: number[]; lost: PreviousPair[] }[] {
-  const previous = pairs
-    .filter((pair): pair is PreviousPair => !!pair.was && !isOver(pair.was))
-    .toSorted((pair, other) => pair.was.begins - other.was.begins)
-  const kinds = distinctPairs(previous)
-  const affectedUsers = new Set(kinds.flatMap(pair => concernedBy(pair.was).filter(userID => isLostTo(userID, pair))))
-  const byLosses = Map.groupBy(affectedUsers, userID => kinds.map(pair => isLostTo(userID, pair)).join())
-  return [...byLosses.values()].map(people => ({ people, lost: previous.filter(pair => isLostTo(people[0]!, pair)) }))
+function lossesOf(changes: OccurrenceChange[]): { userIDs: number[]; lost: PreviousOccurrence[] }[] {
+  const previous = changes
+    .filter((change): change is PreviousOccurrence => !!change.before && !isOver(change.before))
+    .toSorted((change, other) => change.before.begins - other.before.begins)
+  const distinct = distinctChanges(previous)
+  const affectedUsers = new Set(
+    distinct.flatMap(change => concernedBy(change.before).filter(userID => isLostTo(userID, change))),
+  )
+  const usersByLosses = Map.groupBy(affectedUsers, userID => distinct.map(change => isLostTo(userID, change)).join())
+  return [...usersByLosses.values()].map(userIDs => ({
+    userIDs,
+    lost: previous.filter(change => isLostTo(userIDs[0]!, change)),
+  }))
 }
 
 /**
  * Returns the notifications about lost occurrences. `notifiedUsers` are the users who are also notified that the series
  * has changed.
  */
-function newsOfLosses({ pairs, answers }: Change, notifiedUsers: Set<number>): AppointmentNotification[] {
-  const last = lastOccurrences(pairs)
-  return lossesOf(pairs).flatMap(({ people, lost }) => {
-    const answered = lost.filter(({ was }) => answers.has(was.eventID))
-    const { was, now } = lost[0]!
-    const concernsUser = now ? isFor : concerns
-    const action = now ? 'takeOff' : 'callOff'
-    return people.flatMap(userID => {
-      const answerTo = ({ was }: PreviousPair) => answers.get(was.eventID)?.[userID]
-      const comes = (pair: PreviousPair) => answerTo(pair) === 'accepted' || answerTo(pair) === 'maybe'
-      const isNotified = !now && notifiedUsers.has(userID) && was.settings.hasParticipation
-      const losses = isNotified ? answered.filter(comes) : lost
+function notificationsOfLosses(
+  { occurrences, answers }: AppointmentChange,
+  notifiedUsers: Set<number>,
+): AppointmentNotification[] {
+  const lastOnes = lastOccurrences(occurrences)
+  const notifications: AppointmentNotification[] = []
+  for (const { userIDs, lost } of lossesOf(occurrences)) {
+    const { before: firstLost, after: firstNow } = lost[0]!
+    const isDeleted = !firstNow
+    const action = isDeleted ? 'callOff' : 'takeOff'
+    const answered = lost.filter(({ before }) => answers.has(before.eventID))
+    for (const userID of userIDs) {
+      const answerTo = ({ before }: PreviousOccurrence) => answers.get(before.eventID)?.[userID]
+      const wantedToCome = (loss: PreviousOccurrence) => ['accepted', 'maybe'].includes(answerTo(loss) ?? '')
+      const isNotified = isDeleted && notifiedUsers.has(userID) && firstLost.settings.hasParticipation
+      const losses = isNotified ? answered.filter(wantedToCome) : lost
       // Don't notify users who had declined all lost occurrences, or who have lost none.
-      if (losses.every(pair => answerTo(pair) === 'denied')) return []
-      const occurrence = losses[0]!.was
-      const isOfAllLater =
-        losses.length > 1 && !last.some(later => later.begins > occurrence.begins && concernsUser(userID, later))
-      const hasAnswered = answered.some(answerTo)
-      return { userID, action: isOfAllLater ? laterVariants[action]! : action, occurrence, hasAnswered }
-    })
-  })
+      if (losses.every(loss => answerTo(loss) === 'denied')) continue
+      const occurrence = losses[0]!.before
+      const concernsUser = isDeleted ? concerns : isFor
+      const isLater = (last: OccurrenceSnapshot) => last.begins > occurrence.begins && concernsUser(userID, last)
+      const includesLater = losses.length > 1 && !lastOnes.some(isLater)
+      notifications.push({
+        userID,
+        action: includesLater ? laterVariants[action]! : action,
+        occurrence,
+        hasAnswered: answered.some(loss => answerTo(loss) !== undefined),
+      })
+    }
+  }
+  return notifications
 }
 
-export function appointmentNotifications(change: Change): AppointmentNotification[] {
-  const ofDays = newsOfDays(change)
-  const notifiedUsers = new Set([...(change.newCreators ?? []), ...ofDays.map(item => item.userID)])
+/** Returns who is notified of a change, by the rules above. */
+export function appointmentNotifications(change: AppointmentChange): AppointmentNotification[] {
+  const ofExisting = notificationsOfExisting(change)
+  const notifiedUsers = new Set([...(change.newCreators ?? []), ...ofExisting.map(({ userID }) => userID)])
   // Notifications about existing occurrences come last, since the notification that is sent last is shown first.
-  return [...newsOfLosses(change, notifiedUsers), ...ofDays]
+  return [...notificationsOfLosses(change, notifiedUsers), ...ofExisting]
 }

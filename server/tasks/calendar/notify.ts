@@ -17,7 +17,7 @@ import {
   isAskedAgain,
   appointmentNotifications,
   occurrenceChanges,
-  type Change,
+  type AppointmentChange,
   type AppointmentNotification,
   type OccurrenceChange,
 } from './changeNotifications.ts'
@@ -52,20 +52,31 @@ export function commentAudience(db: Database, occurrence: AppointmentOccurrence)
 
 /**
  * Call this when an occurrence is separated from its series: moves unread notifications about the whole series to each
- * user's next occurrence, unless this one is still their first.
+ * user's next occurrence, unless this one is still their first. `existing` are the occurrences after the change.
  */
-function moveToNextOccurrence(db: Database, pair: OccurrenceChange, after: OccurrenceSnapshot[], mode: EditMode) {
-  const { was, now } = pair
-  const later = after.filter(next => next.begins > was!.begins && next.eventID !== was!.eventID)
-  const moved = new Set<number>()
-  for (const [next] of Map.groupBy(later, occurrence => occurrence.people).values()) {
-    const isMovedLater = mode === 'onlyMe' && now && (isAskedAgain(pair) || next!.begins < now.begins)
-    const people = [...next!.people.invited].filter(
-      userID => !moved.has(userID) && (isMovedLater || !now?.people.invited.has(userID)),
-    )
-    for (const userID of people) moved.add(userID)
-    const { dayID, text } = next!
-    if (people.length) moveNotificationsToOccurrence(db, appointmentRef(was!), { dayID, text: beginning(text), people })
+function moveToNextOccurrence(
+  db: Database,
+  before: OccurrenceSnapshot,
+  after: OccurrenceSnapshot | undefined,
+  existing: OccurrenceSnapshot[],
+  mode: EditMode,
+) {
+  const later = existing.filter(({ begins, eventID }) => begins > before.begins && eventID !== before.eventID)
+  const movedUsers = new Set<number>()
+  // Occurrences for the same users share one object `people`, so only the first of them matters.
+  for (const occurrences of Map.groupBy(later, ({ people }) => people).values()) {
+    const next = occurrences[0]!
+    const isMovedAlone = mode === 'onlyMe' && after !== undefined
+    const isNoLongerFirst = isMovedAlone && (isAskedAgain({ before, after }) || next.begins < after.begins)
+    const people = [...next.people.invited].filter(userID => {
+      if (movedUsers.has(userID)) return false
+      const isStillInvited = after?.people.invited.has(userID)
+      return isNoLongerFirst || !isStillInvited
+    })
+    if (!people.length) continue
+    for (const userID of people) movedUsers.add(userID)
+    const { dayID, text } = next
+    moveNotificationsToOccurrence(db, appointmentRef(before), { dayID, text: beginning(text), people })
   }
 }
 
@@ -80,29 +91,31 @@ const beginsSoon = ({ begins, settings }: OccurrenceSnapshot) =>
  * Resolves notifications that are no longer true because an occurrence was moved or is for other users. Deletes the
  * answers to occurrences that were moved.
  */
-function resolveObsolete(db: Database, pairs: OccurrenceChange[], { taskID }: AppointmentOccurrence, userID: number) {
-  const open = db.all<{ dayID: number }>(
+function resolveObsolete(db: Database, changes: OccurrenceChange[], { taskID }: AppointmentOccurrence, userID: number) {
+  const unread = db.all<{ dayID: number }>(
     "SELECT DISTINCT dayID FROM notifications WHERE kind = 'calendar' AND entryID = ? AND isOpen = 1",
     taskID,
   )
-  const dayIDs = new Set(open.map(({ dayID }) => dayID))
-  for (const pair of pairs) {
-    const { was, now } = pair
-    if (!was || !now || !dayIDs.has(now.dayID)) continue
-    const removed = [...was.people.invited].filter(person => !now.people.invited.has(person))
+  const daysWithUnread = new Set(unread.map(({ dayID }) => dayID))
+  for (const change of changes) {
+    const { before, after } = change
+    if (!before || !after || !daysWithUnread.has(after.dayID)) continue
+    const entry = appointmentRef(after)
+    const removed = [...before.people.invited].filter(person => !after.people.invited.has(person))
     if (removed.length) {
-      resolveNotifications(db, appointmentRef(now), { people: removed, actions: [...forGuests, 'edit', 'editAll'] })
-      resolveNotifications(db, appointmentRef(now), { doers: removed, actions: ofAnswers })
+      resolveNotifications(db, entry, { people: removed, actions: [...forGuests, 'edit', 'editAll'] })
+      resolveNotifications(db, entry, { doers: removed, actions: ofAnswers })
     }
-    if (!beginsSoon(now)) resolveNotifications(db, appointmentRef(now), { actions: ['start'] })
-    if (isAskedAgain(pair))
-      resolveNotifications(db, appointmentRef(now), { actions: [...ofAnswers, 'invite', 'move', 'moveAll'] })
+    if (!beginsSoon(after)) resolveNotifications(db, entry, { actions: ['start'] })
+    if (isAskedAgain(change)) resolveNotifications(db, entry, { actions: [...ofAnswers, 'invite', 'move', 'moveAll'] })
   }
+
+  const movedIDs = changes.filter(isAskedAgain).map(({ after }) => after!.eventID)
   // Keep the answer of the user who moved the appointment: they know the new time.
   db.run(
     'DELETE FROM appointmentAnswers WHERE userID != ? AND eventID IN (SELECT value FROM json_each(?))',
     userID,
-    JSON.stringify(pairs.filter(isAskedAgain).map(({ now }) => now!.eventID)),
+    JSON.stringify(movedIDs),
   )
 }
 
@@ -118,35 +131,41 @@ function cancellationNotifier({ occurrence, hasAnswered }: AppointmentNotificati
 
 /**
  * Sends notifications of changes to an appointment. Those of a cancellation refer to `existing`, an occurrence that
- * still exists.
+ * still exists. `isWanted` is whether the author notifies users who don't have to answer.
  */
-function send(
+function sendNotifications(
   db: Database,
-  all: AppointmentNotification[],
+  notifications: AppointmentNotification[],
   existing: AppointmentOccurrence,
   userID: number,
   isWanted = true,
 ) {
-  for (const news of Map.groupBy(
-    all,
+  const groups = Map.groupBy(
+    notifications,
     ({ action, occurrence, hasAnswered }) => `${action} ${occurrence.eventID} ${hasAnswered}`,
-  ).values()) {
-    const { action, occurrence } = news[0]!
-    const people = news.map(item => item.userID)
+  )
+  for (const sameNotifications of groups.values()) {
+    const notification = sameNotifications[0]!
+    const { action, occurrence } = notification
+    const people = sameNotifications.map(item => item.userID)
     const activity = { entry: entryOf(occurrence), action, userID, text: beginning(occurrence.text) }
-    if (ofLosses.includes(action))
-      cancellationNotifier(news[0]!)(db, appointmentRef(existing), action, userID, people, notificationHead(occurrence))
-    else if (forGuests.includes(action)) requestAction(db, activity, people)
-    else if (isWanted) notify(db, activity, people)
+    if (ofLosses.includes(action)) {
+      const notifyOfLoss = cancellationNotifier(notification)
+      notifyOfLoss(db, appointmentRef(existing), action, userID, people, notificationHead(occurrence))
+    } else if (forGuests.includes(action)) {
+      requestAction(db, activity, people)
+    } else if (isWanted) {
+      notify(db, activity, people)
+    }
   }
 }
 
-/** The state of an appointment before an edit. */
-export interface PreviousState extends Pick<Change, 'mode' | 'answers' | 'hasOnlyNewGuests'> {
+/** The state of an appointment before an edit, and how it was edited. */
+export interface PreviousState extends Pick<AppointmentChange, 'mode' | 'answers' | 'hasOnlyNewGuests'> {
   before: OccurrenceSnapshot[]
 }
 
-/** Notifies users of a new or edited appointment. */
+/** Notifies users of a new or edited appointment. Without `previous`, it is new. */
 export function notifyOfSave(
   db: Database,
   occurrence: AppointmentOccurrence,
@@ -154,19 +173,30 @@ export function notifyOfSave(
   previous?: PreviousState,
   isWanted = true,
 ) {
-  const { before, ...said } = previous ?? { before: [], mode: 'future' as const, answers: new Map() }
+  const { before, ...edit } = previous ?? { before: [], mode: 'future' as const, answers: new Map() }
   const after = takeSnapshot(db, occurrence)
-  const pairs = occurrenceChanges(before, after)
-  const saved = pairs.find(({ now }) => now?.eventID === occurrence.eventID)!
-  // If the edited occurrence has ended, the notifications refer to the next one that has changed with it.
-  const hasChanged = ({ was, now }: OccurrenceChange) => now && (!was || visibleContent(was) !== visibleContent(now))
-  const main = pairs.find(pair => pair === saved || (isOver(occurrence) && said.mode === 'future' && hasChanged(pair)))!
-  const news = { entry: entryOf(main.now!), userID, text: beginning(main.now!.text) }
-  if (previous) moveToNextOccurrence(db, saved, after, said.mode)
-  resolveObsolete(db, pairs, occurrence, userID)
+  const changes = occurrenceChanges(before, after)
+  const savedChange = changes.find(change => change.after?.eventID === occurrence.eventID)!
+  const main = mainChange(changes, savedChange, edit.mode)
+  const subject = main.after!
+  const news = { entry: entryOf(subject), userID, text: beginning(subject.text) }
+  if (previous) moveToNextOccurrence(db, savedChange.before!, savedChange.after, after, edit.mode)
+  resolveObsolete(db, changes, occurrence, userID)
   recordActivity(db, { ...news, action: previous ? 'edit' : 'add' })
-  const newCreators = notifyNewOwner(db, news, main.now!.createrID, main.was?.createrID)
-  send(db, appointmentNotifications({ ...said, pairs, main, newCreators }), occurrence, userID, isWanted)
+  const newCreators = notifyNewOwner(db, news, subject.createrID, main.before?.createrID)
+  const notifications = appointmentNotifications({ ...edit, occurrences: changes, main, newCreators })
+  sendNotifications(db, notifications, occurrence, userID, isWanted)
+}
+
+/**
+ * Returns the occurrence to which the notifications of an edit refer: the edited one or, if that has ended, the next one
+ * that has changed with it.
+ */
+function mainChange(changes: OccurrenceChange[], savedChange: OccurrenceChange, mode: EditMode): OccurrenceChange {
+  const hasChanged = ({ before, after }: OccurrenceChange) =>
+    after !== undefined && (!before || visibleContent(before) !== visibleContent(after))
+  const mayBeLater = mode === 'future' && isOver(savedChange.after!)
+  return changes.find(change => change === savedChange || (mayBeLater && hasChanged(change)))!
 }
 
 /** Notifies users of deleted occurrences. Call this before deleting them. */
@@ -178,17 +208,14 @@ export function notifyOfDeletion(
   mode: EditMode,
 ) {
   const before = takeSnapshot(db, occurrence)
-  const gone = before.filter(({ dayID }) => dayIDs.includes(dayID))
-  const after = before.filter(snapshot => !gone.includes(snapshot))
-  const [was] = gone
-  if (!was) return
-  moveToNextOccurrence(db, { was }, after, mode)
-  send(
-    db,
-    appointmentNotifications({ pairs: occurrenceChanges(before, after), mode, answers: answersTo(db, gone) }),
-    occurrence,
-    userID,
-  )
+  const deleted = before.filter(({ dayID }) => dayIDs.includes(dayID))
+  const after = before.filter(snapshot => !deleted.includes(snapshot))
+  const [firstDeleted] = deleted
+  if (!firstDeleted) return
+  moveToNextOccurrence(db, firstDeleted, undefined, after, mode)
+  const occurrences = occurrenceChanges(before, after)
+  const notifications = appointmentNotifications({ occurrences, mode, answers: answersTo(db, deleted) })
+  sendNotifications(db, notifications, occurrence, userID)
 }
 
 /**
@@ -208,13 +235,14 @@ export const remindInvited = (db: Database, occurrence: AppointmentOccurrence, u
  * they have left, somebody who comes.
  */
 export function notifyOfStart(db: Database, occurrence: AppointmentOccurrence, roles: string[]) {
+  const { createrID } = occurrence
   const answers = answersOf(db, occurrence)
-  const coming = invitedUsers(db, occurrence).filter(userID => answers.get(userID)?.state !== 'denied')
-  const people = [
-    ...(roles.includes('CREATER') ? [occurrence.createrID] : []),
-    ...(roles.includes('RECIPIENTS') ? coming : []),
-    ...(roles.includes('SUBSCRIBER') ? observersOf(db, occurrence) : []),
-  ]
-  const [host = occurrence.createrID] = responsibleUsers(db, occurrence).includes(occurrence.createrID) ? [] : coming
+  const guests = invitedUsers(db, occurrence).filter(userID => answers.get(userID)?.state !== 'denied')
+  const people: number[] = []
+  if (roles.includes('CREATER')) people.push(createrID)
+  if (roles.includes('RECIPIENTS')) people.push(...guests)
+  if (roles.includes('SUBSCRIBER')) people.push(...observersOf(db, occurrence))
+  const isCreatorHere = responsibleUsers(db, occurrence).includes(createrID)
+  const host = isCreatorHere ? createrID : (guests[0] ?? createrID)
   notify(db, { entry: entryOf(occurrence), action: 'start', userID: host }, people)
 }

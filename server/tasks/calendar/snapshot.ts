@@ -1,7 +1,7 @@
 import type { ParticipationState } from '../../../api/tasks/calendar.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { chosenUsers, marksOfFollowers } from './people.ts'
+import { chosenUsers, marksOfFollowers, type Mark } from './people.ts'
 import { optionsOf, readAppointmentOccurrences, type AppointmentOccurrence, type AppointmentOptions } from './rows.ts'
 
 /** The users whom an occurrence concerns. Occurrences with the same content and the same users share one object. */
@@ -21,17 +21,32 @@ export interface OccurrenceSnapshot extends AppointmentOccurrence {
 export const visibleContent = (occurrence: AppointmentOccurrence) =>
   JSON.stringify({ ...occurrence, versionID: 0, people: 0 })
 
+type VersionContent = Omit<OccurrenceSnapshot, 'people'>
+
+interface SelectedUsers {
+  invited: Set<number>
+  observers: number[]
+}
+
 /** Returns the invited users and observers of each version. Many versions have the same ones, which are loaded once. */
-function namedIn(db: Database, versions: Omit<OccurrenceSnapshot, 'people'>[]) {
+function loadSelectedUsers(db: Database, versions: VersionContent[]): Map<number, SelectedUsers> {
   const bySelection = Map.groupBy(versions, ({ settings }) => JSON.stringify([settings.recipients, settings.observers]))
-  return new Map(
-    [...bySelection.values()].flatMap(sameUsers => {
-      const selected = {
-        invited: new Set(chosenUsers(db, sameUsers[0]!, 0)),
-        observers: chosenUsers(db, sameUsers[0]!, 1),
-      }
-      return sameUsers.map(({ versionID }) => [versionID, selected] as const)
-    }),
+  const usersByVersion = new Map<number, SelectedUsers>()
+  for (const sameSelection of bySelection.values()) {
+    const [version] = sameSelection as [VersionContent]
+    const invited = new Set(chosenUsers(db, version, 0))
+    const users = { invited, observers: chosenUsers(db, version, 1) }
+    for (const { versionID } of sameSelection) usersByVersion.set(versionID, users)
+  }
+  return usersByVersion
+}
+
+/** Returns the content of each version. All occurrences with the same version share it, so it is loaded once. */
+function loadVersions(db: Database, occurrences: Pick<AppointmentOccurrence, 'eventID' | 'versionID'>[]) {
+  const eventIDs = new Map(occurrences.map(({ versionID, eventID }) => [versionID, eventID]))
+  const versions = readAppointmentOccurrences(db, [...eventIDs.values()])
+  return new Map<number, VersionContent>(
+    versions.map(version => [version.versionID, { ...version, settings: optionsOf(version) }]),
   )
 }
 
@@ -47,32 +62,32 @@ export function takeSnapshot(db: Database, opened: AppointmentOccurrence): Occur
     unixNow(),
     opened.eventID,
   )
-  // Load the rest once per version, since all occurrences with the same version share it.
-  const occurrenceIDs = new Map(occurrences.map(occurrence => [occurrence.versionID, occurrence.eventID]))
-  const versions = new Map(
-    readAppointmentOccurrences(db, [...occurrenceIDs.values()]).map(occurrence => [
-      occurrence.versionID,
-      { ...occurrence, settings: optionsOf(occurrence) },
-    ]),
-  )
-  const selectedByVersion = namedIn(db, [...versions.values()])
-  const following = [...selectedByVersion.values()].flatMap(({ observers }) => observers)
-  const marks = Map.groupBy(marksOfFollowers(db, opened, following), mark => mark.dayID)
+  const versions = loadVersions(db, occurrences)
+  const selectedUsers = loadSelectedUsers(db, [...versions.values()])
+  const allObservers = [...selectedUsers.values()].flatMap(({ observers }) => observers)
+  const marksByDay = Map.groupBy(marksOfFollowers(db, opened, allObservers), mark => mark.dayID)
   const peopleByKey = new Map<string, People>()
-  return occurrences.map(occurrence => {
-    const { invited, observers: followers } = selectedByVersion.get(occurrence.versionID)!
-    const ownMarks = marks.get(occurrence.dayID) ?? []
-    const observers = ownMarks.flatMap(mark => (mark.isObserver ? mark.userID : []))
-    const ignorers = ownMarks.flatMap(mark => (mark.isIgnorer ? mark.userID : []))
-    const key = JSON.stringify([occurrence.versionID, observers, ignorers])
-    const people = peopleByKey.get(key) ?? {
-      number: peopleByKey.size,
-      invited,
-      followers: new Set([...followers, ...observers].filter(userID => !ignorers.includes(userID))),
-    }
+
+  /** Returns the users whom an occurrence concerns: the same object for all occurrences with the same ones. */
+  function peopleOf(versionID: number, marks: Mark[]): People {
+    const observerIDs = marks.filter(mark => mark.isObserver).map(mark => mark.userID)
+    const mutedIDs = marks.filter(mark => mark.isIgnorer).map(mark => mark.userID)
+    const key = JSON.stringify([versionID, observerIDs, mutedIDs])
+    const knownPeople = peopleByKey.get(key)
+    if (knownPeople) return knownPeople
+
+    const { invited, observers } = selectedUsers.get(versionID)!
+    const followers = [...observers, ...observerIDs].filter(userID => !mutedIDs.includes(userID))
+    const people = { number: peopleByKey.size, invited, followers: new Set(followers) }
     peopleByKey.set(key, people)
-    return { ...versions.get(occurrence.versionID)!, ...occurrence, people }
-  })
+    return people
+  }
+
+  return occurrences.map(occurrence => ({
+    ...versions.get(occurrence.versionID)!,
+    ...occurrence,
+    people: peopleOf(occurrence.versionID, marksByDay.get(occurrence.dayID) ?? []),
+  }))
 }
 
 /** The answers to invitations, by `eventID` and user. */
