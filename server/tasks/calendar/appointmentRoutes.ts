@@ -22,6 +22,11 @@ import { findAnyOccurrence, laterOccurrences, appointmentRef } from './rows.ts'
 import { appointmentSeries } from './series.ts'
 import { notifyOfDeletion } from './notify.ts'
 
+const participationBody = objectSchema<ParticipationRequest>(
+  { taskID: idSchema, action: { enum: ['accept', 'maybe', 'deny', 'remind'] } },
+  { dayID: optionalIdSchema, userID: optionalIdSchema },
+)
+
 /** Routes for existing appointments: month, details, answers, deleting and muting. */
 export function singleAppointmentRoutes(app: FastifyInstance) {
   const { db } = app
@@ -36,18 +41,6 @@ export function singleAppointmentRoutes(app: FastifyInstance) {
     },
   )
 
-  const detail = (request: FastifyRequest, key: OccurrenceKey, isReading: boolean): AppointmentDetailAnswer => {
-    const occurrence = openAppointment(request, key, findAnyOccurrence)
-    const { userID } = sessionOf(request)
-    const previousReadTime = isReading && markEntryRead(db, appointmentRef(occurrence), userID, readTime(request))
-    const event = { ...calendarEvent(db, userID, occurrence), ...(previousReadTime && { previousReadTime }) }
-    return {
-      success: true,
-      event,
-      updateHistory: updatesOf(db, occurrence.taskID),
-      ...editingOf(db, appointmentRef(occurrence), userID),
-    }
-  }
   app.post(
     '/calendar2/detail',
     {
@@ -58,19 +51,15 @@ export function singleAppointmentRoutes(app: FastifyInstance) {
         ),
       },
     },
-    request => detail(request, request.body, !request.body.background),
+    request => appointmentDetail(request, request.body, { isReading: !request.body.background }),
   )
   app.get<{ Querystring: { taskID: string; dayID?: string } }>(
     '/calendar2/detail',
     { schema: { querystring: occurrenceKeySchema } },
-    request => detail(request, request.query, false),
+    request => appointmentDetail(request, request.query, { isReading: false }),
   )
 
-  const action = objectSchema<ParticipationRequest>(
-    { taskID: idSchema, action: { enum: ['accept', 'maybe', 'deny', 'remind'] } },
-    { dayID: optionalIdSchema, userID: optionalIdSchema },
-  )
-  app.post('/calendar2/doAction', { schema: { body: action } }, (request): Answer => {
+  app.post('/calendar2/doAction', { schema: { body: participationBody } }, (request): Answer => {
     const { action, userID: invitedID } = request.body
     const { userID } = sessionOf(request)
     const occurrence = openAppointment(request, request.body)
@@ -91,19 +80,34 @@ export function singleAppointmentRoutes(app: FastifyInstance) {
     return { success: true }
   })
 
-  for (const [path, value] of [
-    ['ignore', true],
-    ['unignore', false],
-  ] as const) {
-    app.post(`/calendar2/${path}`, { schema: { body: occurrenceKeySchema } }, (request): Answer => {
-      const occurrence = openAppointment(request, request.body)
-      setMuted(
-        db,
-        [occurrence, ...laterOccurrences(db, occurrence)].map(appointmentRef),
-        sessionOf(request).userID,
-        value,
-      )
-      return { success: true }
-    })
+  app.post('/calendar2/ignore', { schema: { body: occurrenceKeySchema } }, request => muteSeries(request, true))
+  app.post('/calendar2/unignore', { schema: { body: occurrenceKeySchema } }, request => muteSeries(request, false))
+}
+
+/** Returns an appointment with everything that its detail page shows. `isReading` marks it as read. */
+function appointmentDetail(
+  request: FastifyRequest,
+  key: OccurrenceKey,
+  { isReading }: { isReading: boolean },
+): AppointmentDetailAnswer {
+  const { db } = request.server
+  const occurrence = openAppointment(request, key, findAnyOccurrence)
+  const entryRef = appointmentRef(occurrence)
+  const { userID } = sessionOf(request)
+  const previousReadTime = isReading && markEntryRead(db, entryRef, userID, readTime(request))
+  return {
+    success: true,
+    event: { ...calendarEvent(db, userID, occurrence), previousReadTime: previousReadTime || undefined },
+    updateHistory: updatesOf(db, occurrence.taskID),
+    ...editingOf(db, entryRef, userID),
   }
+}
+
+/** Mutes an appointment and all later ones of its series, or notifies the user of them again. */
+function muteSeries(request: FastifyRequest<{ Body: OccurrenceKey }>, isMuted: boolean): Answer {
+  const { db } = request.server
+  const occurrence = openAppointment(request, request.body)
+  const occurrences = [occurrence, ...laterOccurrences(db, occurrence)]
+  setMuted(db, occurrences.map(appointmentRef), sessionOf(request).userID, isMuted)
+  return { success: true }
 }

@@ -23,8 +23,11 @@ import { forGuests, commentAudience } from './notify.ts'
 
 const type = 'CALENDAR'
 
-const hiddenDays = (db: Database, IDs: number[]) =>
-  IDs.flatMap(ID => findAppointmentOccurrence(db, ID, 0) ?? []).filter(occurrence => occurrence.isTemplate)
+/** Loads the hidden appointments that hold the content of templates and drafts. */
+const occurrencesOfContents = (db: Database, IDs: number[]): AppointmentOccurrence[] =>
+  IDs.map(ID => findAppointmentOccurrence(db, ID, 0))
+    .filter(occurrence => occurrence !== undefined)
+    .filter(({ isTemplate }) => isTemplate)
 
 /**
  * Returns the next occurrence for users who have unread notifications about the whole series. Usually there are none.
@@ -38,20 +41,15 @@ function nextAfter(db: Database, { ID, dayID }: Pick<Entry, 'ID' | 'dayID'>, tim
     JSON.stringify(seriesTypes),
   )
   if (!unread.length) return undefined
-  const next = db.get<{ dayID: number }>(
+  const nextDay = db.get<{ dayID: number }>(
     'SELECT dayID FROM appointmentDays WHERE taskID = ? AND endTime > ? ORDER BY begins LIMIT 1',
     ID,
     time,
   )
-  const occurrence = next && findAppointmentOccurrence(db, ID, next.dayID)
-  const userIDs = unread.map(({ userID }) => userID)
-  return (
-    occurrence && {
-      dayID: occurrence.dayID,
-      text: beginning(occurrence.text),
-      people: invitedUsers(db, occurrence, userIDs),
-    }
-  )
+  const next = nextDay && findAppointmentOccurrence(db, ID, nextDay.dayID)
+  if (!next) return undefined
+  const usersWithUnread = unread.map(({ userID }) => userID)
+  return { dayID: next.dayID, text: beginning(next.text), people: invitedUsers(db, next, usersWithUnread) }
 }
 
 function entryOf(db: Database, occurrence: AppointmentOccurrence): Entry {
@@ -85,8 +83,11 @@ export const calendarKind: EntryKind = {
   search: calendarSearch,
   content: {
     isHidden: (db, ID) => !!db.get('SELECT 1 FROM appointments WHERE ID = ? AND isTemplate = 1', ID),
-    records: (db, userID, IDs) => hiddenDays(db, IDs).map(occurrence => ({ ...calendarEvent(db, userID, occurrence) })),
-    remove: (db, ID) => hiddenDays(db, [ID]).forEach(occurrence => appointmentSeries.remove(db, occurrence, 'onlyMe')),
+    records: (db, userID, IDs) =>
+      occurrencesOfContents(db, IDs).map(occurrence => ({ ...calendarEvent(db, userID, occurrence) })),
+    remove(db, ID) {
+      for (const occurrence of occurrencesOfContents(db, [ID])) appointmentSeries.remove(db, occurrence, 'onlyMe')
+    },
     editTime: (db, ID) =>
       db.get<{ time: number | null }>('SELECT max(createTime) AS time FROM appointmentEdits WHERE taskID = ?', ID)
         ?.time ?? undefined,

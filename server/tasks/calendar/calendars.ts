@@ -31,20 +31,26 @@ interface MemberRow {
   isEditor: 0 | 1
 }
 
-function subscriptionsOf(members: MemberRow[] = [], owner: number | null): CalendarRecord['subscriptions'] {
+const usersAmong = (members: MemberRow[]): number[] => members.map(({ userID }) => userID).filter(ID => ID !== null)
+const groupsAmong = (members: MemberRow[]): number[] => members.map(({ groupID }) => groupID).filter(ID => ID !== null)
+
+/** Returns who sees a calendar. `ownerID` is the user whose personal calendar it is. */
+function subscriptionsOf(members: MemberRow[], ownerID: number | null): CalendarRecord['subscriptions'] {
+  const userIDs = usersAmong(members)
   return {
+    // A row without a user and a group stands for all internal users.
     all: members.some(({ userID, groupID }) => userID === null && groupID === null),
-    user: [...(owner ? [owner] : []), ...members.flatMap(({ userID }) => userID ?? [])],
-    groups: members.flatMap(({ groupID }) => groupID ?? []),
+    user: ownerID ? [ownerID, ...userIDs] : userIDs,
+    groups: groupsAmong(members),
   }
 }
 
 /** Returns who else can read private appointments in a calendar. In a personal calendar, nobody else can. */
-const readersOf = (db: Database, { quorlID, userID }: VisibleCalendar, members: MemberRow[] = []): RecipientsJson => {
-  if (userID) return {}
+function readersOf(db: Database, { quorlID, userID: ownerID }: VisibleCalendar, members: MemberRow[]): RecipientsJson {
+  if (ownerID) return {}
   const editors = members.filter(({ isEditor }) => isEditor)
-  const people = [...adminsOf(db, quorlID), ...editors.flatMap(member => member.userID ?? [])]
-  return { user: [...new Set(people)], group: editors.flatMap(({ groupID }) => groupID ?? []) }
+  const userIDs = new Set([...adminsOf(db, quorlID), ...usersAmong(editors)])
+  return { user: [...userIDs], group: groupsAmong(editors) }
 }
 
 /** Returns the calendars that the user sees, beginning with their own. */
@@ -52,28 +58,31 @@ function calendarRecords(db: Database, userID: number, quorlIDs: number[]): Cale
   const open = quorlsWithArea(db, userID, quorlIDs, 'noCalendar')
   const writable = writableQuorls(db, userID, open)
   createPersonalCalendar(db, userID, writable)
-  const calendarListRoutes = db.all<VisibleCalendar>(
+  const visibleCalendars = db.all<VisibleCalendar>(
     `${visibleCalendarsSql} AND quorlID IN (SELECT value FROM json_each(?2)) ORDER BY userID IS NULL, ID`,
     userID,
     JSON.stringify(open),
   )
   const members = db.all<MemberRow>(
     'SELECT calendarID, userID, groupID, isEditor FROM calendarMembers WHERE calendarID IN (SELECT value FROM json_each(?))',
-    JSON.stringify(calendarListRoutes.map(({ ID }) => ID)),
+    JSON.stringify(visibleCalendars.map(({ ID }) => ID)),
   )
-  const byCalendar = Map.groupBy(members, ({ calendarID }) => calendarID)
+  const membersByCalendar = Map.groupBy(members, ({ calendarID }) => calendarID)
   const { name: ownName } = db.get<{ name: string }>('SELECT name FROM users WHERE ID = ?', userID)!
-  return calendarListRoutes.map(calendar => ({
-    ID: calendar.ID,
-    name: calendar.userID ? ownName : calendar.name,
-    color: calendar.color,
-    quorlID: calendar.quorlID,
-    isActive: !!calendar.isActive,
-    currentUserRights: calendarRights(calendar, writable.has(calendar.quorlID)),
-    subscriptions: subscriptionsOf(byCalendar.get(calendar.ID), calendar.userID),
-    alwaysReading: readersOf(db, calendar, byCalendar.get(calendar.ID)),
-    ...(calendar.userID && { personalCalendarForUser: calendar.userID }),
-  }))
+  return visibleCalendars.map(calendar => {
+    const calendarMembers = membersByCalendar.get(calendar.ID) ?? []
+    return {
+      ID: calendar.ID,
+      name: calendar.userID ? ownName : calendar.name,
+      color: calendar.color,
+      quorlID: calendar.quorlID,
+      isActive: !!calendar.isActive,
+      currentUserRights: calendarRights(calendar, writable.has(calendar.quorlID)),
+      subscriptions: subscriptionsOf(calendarMembers, calendar.userID),
+      alwaysReading: readersOf(db, calendar, calendarMembers),
+      personalCalendarForUser: calendar.userID ?? undefined,
+    }
+  })
 }
 
 export function calendars(app: FastifyInstance) {

@@ -31,24 +31,28 @@ const body = formBody({
   timeOptions: { end: time, startDate: date, endDate: date, repeatEndDate: lastDay },
 })
 
-type Request = FastifyRequest<{ Body: AppointmentEditRequest }>
+type EditRequest = FastifyRequest<{ Body: AppointmentEditRequest }>
 
-/** Throws if the user may not add appointments to the calendar. An appointment that is already there can stay. */
-function requireCalendar(
+/**
+ * Returns the calendar for an appointment, or throws if the user may not add appointments to it. An appointment that is
+ * already there can stay.
+ */
+function permittedCalendar(
   db: Database,
   userID: number,
   quorlID: number,
-  input: AppointmentInput,
+  { calendarID, isTemplate }: AppointmentInput,
   previous?: AppointmentOccurrence,
-) {
-  if (input.calendarID === (previous?.calendarID ?? null) && (previous || input.isTemplate)) return
-  const calendar = input.calendarID ? calendarFor(db, userID, input.calendarID) : undefined
+): number | null {
+  if (previous && calendarID === previous.calendarID) return calendarID
+  if (isTemplate && !calendarID) return null
+  const calendar = calendarID ? calendarFor(db, userID, calendarID) : undefined
   const rights = calendar && calendarRights(calendar, mayCreate(db, userID, quorlID))
-  if (calendar?.quorlID === quorlID && (rights?.edit || rights?.editSelf)) return
+  if (calendar?.quorlID === quorlID && (rights?.edit || rights?.editSelf)) return calendarID
   // Templates and drafts are saved without the invalid calendar.
-  if (input.isTemplate) input.calendarID = null
-  else if (!input.calendarID) throw new HttpError(400, 'Please choose a calendar')
-  else throw new HttpError(403, 'You may not add appointments to this calendar')
+  if (isTemplate) return null
+  if (!calendarID) throw new HttpError(400, 'Please choose a calendar')
+  throw new HttpError(403, 'You may not add appointments to this calendar')
 }
 
 /** Throws if users were invited, but none of them has access to the calendars of this hotel. */
@@ -57,83 +61,91 @@ function requireRecipients(db: Database, quorlID: number, { options, isTemplate 
   if (!usersIn(db, quorlID, options.recipients, 'noCalendar').length) throw formError('NO_VALID_USER_LEFT')
 }
 
+/** Throws if the user may not publish templates in this hotel. */
+function requireTemplateRight(db: Database, userID: number, quorlID: number) {
+  if (!hasRight(db, userID, quorlID, 'calendarTemplate', 'write')) {
+    throw new HttpError(403, 'You are not allowed to do this.')
+  }
+}
+
 /** Route that creates and edits appointments, including the content of templates and drafts. */
 export function appointmentEditRoutes(app: FastifyInstance) {
-  const { db } = app
-
   app.post<{ Body: AppointmentEditRequest }>(
     '/calendar2/edit',
     { schema: { body }, bodyLimit: 5_000_000 },
-    (request): AppointmentEditAnswer => {
-      const { editOptions, basicData } = request.body
-      const { userID } = sessionOf(request)
-      const quorlID = requireQuorl(request, basicData.quorlID)
-      const timezone = timezoneOfQuorl(db, quorlID)
-      const previous = Number(editOptions.taskID) ? openAppointment(request, editOptions) : undefined
-      const input = parseAppointmentInput(db, request.body, timezone)
-      const occurrence = db.transaction(() => {
-        const saved = previous ? change(request, previous, input) : create(request, quorlID, input)
-        endDraft(request, !previous)
-        return saved
-      })
-      const version = editVersion(db, appointmentRef(occurrence))
-      const isLost = !mayRead(db, occurrence, userID)
-      return { success: true, event: calendarEvent(db, userID, occurrence), editVersion: version, isLost }
-    },
+    saveAppointment,
   )
+}
 
-  const requireTemplates = (userID: number, quorlID: number) => {
-    if (!hasRight(db, userID, quorlID, 'calendarTemplate', 'write')) {
-      throw new HttpError(403, 'You are not allowed to do this.')
-    }
-  }
+function saveAppointment(request: EditRequest): AppointmentEditAnswer {
+  const { db } = request.server
+  const { editOptions, basicData } = request.body
+  const { userID } = sessionOf(request)
+  const quorlID = requireQuorl(request, basicData.quorlID)
+  const timezone = timezoneOfQuorl(db, quorlID)
+  const previous = Number(editOptions.taskID) ? openAppointment(request, editOptions) : undefined
+  const input = parseAppointmentInput(db, request.body, timezone)
+  const occurrence = db.transaction(() => {
+    const saved = previous ? changeByForm(request, previous, input) : createByForm(request, quorlID, input)
+    endDraft(request, !previous)
+    return saved
+  })
+  const version = editVersion(db, appointmentRef(occurrence))
+  const isLost = !mayRead(db, occurrence, userID)
+  return { success: true, event: calendarEvent(db, userID, occurrence), editVersion: version, isLost }
+}
 
-  function create(request: Request, quorlID: number, input: AppointmentInput): AppointmentOccurrence {
-    const { editOptions, basicData, silent } = request.body
-    const { userID } = sessionOf(request)
-    // Drafts don't need the permission to create appointments: users who may edit appointments need them, too, and
-    // nobody else can see them.
-    if (input.isDraft) requireArea(request, quorlID, 'noCalendar')
-    else if (!mayCreate(db, userID, quorlID)) throw new HttpError(403, 'You are not allowed to do this.')
-    if (input.isTemplate && !input.isDraft) requireTemplates(userID, quorlID)
-    requireCalendar(db, userID, quorlID, input)
-    input.options.templateID = templateOf(db, userID, 'calendar', input.options.templateID)
-    requireRecipients(db, quorlID, input)
-    const occurrence = createAppointment(db, quorlID, input, { userID, ticket: basicData.ticket })
-    if (input.isTemplate) return occurrence
-    recordTemplateUse(db, userID, input.options.templateID ?? 0)
-    if (!silent && editOptions.sendCreateNotification !== false) notifyOfSave(db, occurrence, userID)
-    return occurrence
-  }
+/** Creates an appointment from the input of the form, if the user may do that, and notifies users. */
+function createByForm(request: EditRequest, quorlID: number, input: AppointmentInput): AppointmentOccurrence {
+  const { db } = request.server
+  const { editOptions, basicData, silent } = request.body
+  const { userID } = sessionOf(request)
+  // Drafts don't need the permission to create appointments: users who may edit appointments need them, too, and
+  // nobody else can see them.
+  if (input.isDraft) requireArea(request, quorlID, 'noCalendar')
+  else if (!mayCreate(db, userID, quorlID)) throw new HttpError(403, 'You are not allowed to do this.')
+  if (input.isTemplate && !input.isDraft) requireTemplateRight(db, userID, quorlID)
+  input.calendarID = permittedCalendar(db, userID, quorlID, input)
+  input.options.templateID = templateOf(db, userID, 'calendar', input.options.templateID)
+  requireRecipients(db, quorlID, input)
 
-  function change(request: Request, occurrence: AppointmentOccurrence, input: AppointmentInput): AppointmentOccurrence {
-    const { editOptions, basicData, silent } = request.body
-    const { userID } = sessionOf(request)
-    const rights = rightsOn(db, occurrence, userID)
-    if (!rights.edit) throw new HttpError(403, 'You are not allowed to do this.')
-    recordEdit(request, appointmentRef(occurrence))
-    if (Number(basicData.quorlID) !== occurrence.quorlID) throw new HttpError(400, 'This can’t move to another hotel.')
-    input.isTemplate = !!occurrence.isTemplate
-    // The form of the app sends no observers, so keep them.
-    if (!request.body.observers) input.options.observers = optionsOf(occurrence).observers
-    // Only the creator can turn a template into a draft, since nobody else can open drafts.
-    if (!occurrence.isTemplate || occurrence.createrID !== userID) input.isDraft = !!occurrence.isDraft
-    if (occurrence.isDraft && !input.isDraft) requireTemplates(userID, occurrence.quorlID)
-    requireCalendar(db, userID, occurrence.quorlID, input, occurrence)
-    input.options.templateID = templateOf(
-      db,
-      userID,
-      'calendar',
-      input.options.templateID,
-      optionsOf(occurrence).templateID,
-    )
-    requireRecipients(db, occurrence.quorlID, input)
-    const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
-    appointmentSeries.requireFreeDay(db, occurrence, input, mode)
-    const createrID = rights.manage
-      ? newCreater(db, occurrence, editOptions, userID, 'noCalendar')
-      : occurrence.createrID
-    const isWanted = !silent && editOptions.sendCreateNotification !== false
-    return changeAppointment(db, occurrence, input, { userID, ticket: basicData.ticket }, mode, createrID, isWanted)
-  }
+  const occurrence = createAppointment(db, quorlID, input, { userID, ticket: basicData.ticket })
+  if (input.isTemplate) return occurrence
+  recordTemplateUse(db, userID, input.options.templateID ?? 0)
+  if (!silent && editOptions.sendCreateNotification !== false) notifyOfSave(db, occurrence, userID)
+  return occurrence
+}
+
+/** Applies the input of the form to an appointment, if the user may do that, and notifies users. */
+function changeByForm(
+  request: EditRequest,
+  occurrence: AppointmentOccurrence,
+  input: AppointmentInput,
+): AppointmentOccurrence {
+  const { db } = request.server
+  const { editOptions, basicData, silent } = request.body
+  const { userID } = sessionOf(request)
+  const { quorlID } = occurrence
+  const rights = rightsOn(db, occurrence, userID)
+  if (!rights.edit) throw new HttpError(403, 'You are not allowed to do this.')
+  recordEdit(request, appointmentRef(occurrence))
+  if (Number(basicData.quorlID) !== quorlID) throw new HttpError(400, 'This can’t move to another hotel.')
+
+  const previousOptions = optionsOf(occurrence)
+  input.isTemplate = !!occurrence.isTemplate
+  // The form of the app sends no observers, so keep them.
+  if (!request.body.observers) input.options.observers = previousOptions.observers
+  // Only the creator can turn a template into a draft, since nobody else can open drafts.
+  if (!occurrence.isTemplate || occurrence.createrID !== userID) input.isDraft = !!occurrence.isDraft
+  if (occurrence.isDraft && !input.isDraft) requireTemplateRight(db, userID, quorlID)
+  input.calendarID = permittedCalendar(db, userID, quorlID, input, occurrence)
+  const { templateID } = input.options
+  input.options.templateID = templateOf(db, userID, 'calendar', templateID, previousOptions.templateID)
+  requireRecipients(db, quorlID, input)
+  const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
+  appointmentSeries.requireFreeDay(db, occurrence, input, mode)
+
+  const createrID = rights.manage ? newCreater(db, occurrence, editOptions, userID, 'noCalendar') : occurrence.createrID
+  const isWanted = !silent && editOptions.sendCreateNotification !== false
+  return changeAppointment(db, occurrence, input, { userID, ticket: basicData.ticket }, mode, createrID, isWanted)
 }

@@ -29,42 +29,44 @@ export interface AppointmentInput extends Content {
 }
 
 type TimeOptions = AppointmentEditRequest['timeOptions']
+type ClockTimes = { start?: string; end?: string }
 
 const maxDays = 366
 
 const noTimes = () => new HttpError(400, 'Please choose when it begins and ends')
+const endBeforeStart = () => new HttpError(400, 'The end is before the start.')
 
+/** Parses when an appointment begins and ends. Throws if a time is missing or invalid. */
 function parseTimes(time: Partial<TimeOptions>, timezone: string): Times & { firstDay: Day } {
-  if ('allDay' in time && time.allDay) {
-    const [first, last] = [parseDay(time.startDate), parseDay(time.endDate)]
-    if (first === undefined || last === undefined) throw noTimes()
-    return checked({
-      isAllDay: 1,
-      firstDay: first,
-      startSeconds: 0,
-      endSeconds: secondsPerDay - 1,
-      laterDays: last - first,
-    })
-  }
-  const { start, end } = time as { start?: string; end?: string }
-  const [from, to] = [readTime(start), readTime(end)]
-  if (!from || !to) throw noTimes()
-  if (from === to) throw new HttpError(400, 'Start and end time should not be equal!')
-  if (to < from) throw new HttpError(400, 'The end is before the start.')
-  const [first, last] = [localTime(from, timezone), localTime(to, timezone)]
-  return checked({
-    isAllDay: 0,
-    firstDay: first.day,
-    startSeconds: first.seconds,
-    endSeconds: last.seconds,
-    laterDays: last.day - first.day,
-  })
-}
-
-function checked<One extends Times>(times: One): One {
-  if (times.laterDays < 0) throw new HttpError(400, 'The end is before the start.')
+  const isAllDay = 'allDay' in time && time.allDay
+  const times = isAllDay ? parseDays(time) : parseClockTimes(time as ClockTimes, timezone)
+  if (times.laterDays < 0) throw endBeforeStart()
   if (times.laterDays > maxDays) throw new HttpError(400, 'An appointment lasts a year at most')
   return times
+}
+
+function parseDays({ startDate, endDate }: { startDate?: string; endDate?: string }): Times & { firstDay: Day } {
+  const firstDay = parseDay(startDate)
+  const lastDay = parseDay(endDate)
+  if (firstDay === undefined || lastDay === undefined) throw noTimes()
+  return { isAllDay: 1, firstDay, startSeconds: 0, endSeconds: secondsPerDay - 1, laterDays: lastDay - firstDay }
+}
+
+function parseClockTimes(time: ClockTimes, timezone: string): Times & { firstDay: Day } {
+  const start = readTime(time.start)
+  const end = readTime(time.end)
+  if (!start || !end) throw noTimes()
+  if (start === end) throw new HttpError(400, 'Start and end time should not be equal!')
+  if (end < start) throw endBeforeStart()
+  const localStart = localTime(start, timezone)
+  const localEnd = localTime(end, timezone)
+  return {
+    isAllDay: 0,
+    firstDay: localStart.day,
+    startSeconds: localStart.seconds,
+    endSeconds: localEnd.seconds,
+    laterDays: localEnd.day - localStart.day,
+  }
 }
 
 /** Returns default times for a draft or template that has none: the next full hour. */
@@ -73,6 +75,7 @@ function defaultTimes(timezone: string) {
   return parseTimes({ start: `@${start}`, end: `@${start + secondsPerHour}` }, timezone)
 }
 
+/** Converts the input of the appointment form for the database. */
 export function parseAppointmentInput(
   db: Database,
   request: AppointmentEditRequest,
@@ -83,6 +86,9 @@ export function parseAppointmentInput(
   const hasTimes = !isTemplate || ('allDay' in timeOptions ? timeOptions.startDate : timeOptions.start)
   const { firstDay, ...times } = hasTimes ? parseTimes(timeOptions, timezone) : defaultTimes(timezone)
   const { options, ...basics } = parseCommonFields(db, request)
+  const recipients = { ...options.recipients }
+  // 2 means that everybody in the hotel is invited.
+  if (Number(basicData.isPublic) === 2) recipients.all = true
   return {
     ...times,
     ...basics,
@@ -91,7 +97,7 @@ export function parseAppointmentInput(
     isPublic: Number(basicData.isPublic) > 0 ? 1 : 0,
     options: {
       ...options,
-      recipients: { ...options.recipients, ...(Number(basicData.isPublic) === 2 && { all: true }) },
+      recipients,
       finishType: stateOptions.finishType,
       notificationType: basicData.notifyType,
       hasParticipation: hasValue(stateOptions.participation),

@@ -10,14 +10,16 @@ import { answersOf, optionsOf, appointmentRef, type AppointmentOccurrence } from
 import { remindInvited, notifyOfAnswer } from './notify.ts'
 import { isOver } from './times.ts'
 
-type OwnAction = Exclude<ParticipationAction, 'remind'>
+/** The actions with which a user answers their own invitation. */
+const answerActions = ['accept', 'maybe', 'deny'] as const satisfies ParticipationAction[]
+type AnswerAction = (typeof answerActions)[number]
 
-const states: Record<OwnAction, Exclude<ParticipationState, 'pending'>> = {
+const states: Record<AnswerAction, Exclude<ParticipationState, 'pending'>> = {
   accept: 'accepted',
   maybe: 'maybe',
   deny: 'denied',
 }
-const notificationTypes: Record<OwnAction, ActionType> = { accept: 'accept', maybe: 'maybe', deny: 'deny' }
+const notificationTypes: Record<AnswerAction, ActionType> = { accept: 'accept', maybe: 'maybe', deny: 'deny' }
 
 interface Invitation {
   userID: number
@@ -33,28 +35,29 @@ export function offeredActions(
   { userID, manage }: { userID: number; manage: boolean },
   isOver: boolean,
 ): TaskActions {
-  const lists = invited.flatMap((invitation): [number, ParticipationAction[]][] => {
+  const elements: TaskActions['elements'] = {}
+  for (const invitation of invited) {
     if (invitation.userID === userID) {
-      return [[userID, (Object.keys(states) as OwnAction[]).filter(action => states[action] !== invitation.state)]]
+      const otherAnswers = answerActions.filter(action => states[action] !== invitation.state)
+      elements[userID] = otherAnswers.map(action => ({ action }))
+    } else if (manage && !isOver && invitation.state === 'pending') {
+      elements[invitation.userID] = [{ action: 'remind' }]
     }
-    return manage && !isOver && invitation.state === 'pending' ? [[invitation.userID, ['remind']]] : []
-  })
-  return {
-    length: lists.length,
-    elements: Object.fromEntries(lists.map(([person, actions]) => [person, actions.map(action => ({ action }))])),
   }
+  return { length: Object.keys(elements).length, elements }
 }
 
 /** Returns all users who are asked whether they will attend, with their answers. */
 export function invitationsOf(db: Database, occurrence: AppointmentOccurrence) {
   if (!optionsOf(occurrence).hasParticipation || occurrence.isTemplate) return []
   const answers = answersOf(db, occurrence)
-  const invited = occurrence.isKept && isOver(occurrence) ? [...answers.keys()] : invitedUsers(db, occurrence)
-  return invited.map(userID => ({
-    userID,
-    state: answers.get(userID)?.state ?? ('pending' as const),
-    since: answers.get(userID)?.since ?? occurrence.createTime,
-  }))
+  // After an appointment, the stored list counts, since groups may have changed.
+  const hasStoredList = occurrence.isKept && isOver(occurrence)
+  const invited = hasStoredList ? [...answers.keys()] : invitedUsers(db, occurrence)
+  return invited.map(userID => {
+    const { state, since } = answers.get(userID) ?? { state: 'pending' as const, since: occurrence.createTime }
+    return { userID, state, since }
+  })
 }
 
 /** Stores who was invited to an appointment that has ended, since its groups may change later. */
@@ -87,27 +90,17 @@ export function answerInvitation(
   invitedID: number,
 ) {
   const invited = invitationsOf(db, occurrence)
-  const current = invited.find(invitation => invitation.userID === invitedID)
+  const invitation = invited.find(invitation => invitation.userID === invitedID)
   const isOwn = invitedID === userID && action !== 'remind'
   // A retry: the response to the first request was lost.
-  if (isOwn && current?.state === states[action]) return
+  if (isOwn && invitation?.state === states[action]) return
+
   const { manage } = rightsOn(db, occurrence, userID)
-  const offers = offeredActions(invited, { userID, manage }, occurrence.endTime < unixNow()).elements[invitedID] ?? []
-  if (!offers.some(offer => offer.action === action)) {
-    throw new HttpError(409, 'INVALID_ACTION', { errors: 'INVALID_ACTION' })
-  }
+  const { elements } = offeredActions(invited, { userID, manage }, occurrence.endTime < unixNow())
+  const isOffered = elements[invitedID]?.some(offer => offer.action === action)
+  if (!isOffered) throw new HttpError(409, 'INVALID_ACTION', { errors: 'INVALID_ACTION' })
   if (action === 'remind') {
-    const { kind, ID, dayID } = appointmentRef(occurrence)
-    const wasReminded = db.get(
-      `SELECT 1 FROM notifications WHERE kind = ? AND entryID = ? AND dayID = ? AND action = 'remind' AND userID = ?
-         AND timestamp > ?`,
-      kind,
-      ID,
-      dayID,
-      invitedID,
-      unixNow() - minReminderIntervalSeconds,
-    )
-    if (!wasReminded) remindInvited(db, occurrence, userID, [invitedID])
+    if (!wasJustReminded(db, occurrence, invitedID)) remindInvited(db, occurrence, userID, [invitedID])
     return
   }
   db.run(
@@ -119,4 +112,18 @@ export function answerInvitation(
     unixNow(),
   )
   notifyOfAnswer(db, occurrence, userID, notificationTypes[action])
+}
+
+function wasJustReminded(db: Database, occurrence: AppointmentOccurrence, userID: number): boolean {
+  const { kind, ID, dayID } = appointmentRef(occurrence)
+  const reminder = db.get(
+    `SELECT 1 FROM notifications WHERE kind = ? AND entryID = ? AND dayID = ? AND action = 'remind' AND userID = ?
+       AND timestamp > ?`,
+    kind,
+    ID,
+    dayID,
+    userID,
+    unixNow() - minReminderIntervalSeconds,
+  )
+  return reminder !== undefined
 }

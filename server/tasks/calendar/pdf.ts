@@ -44,39 +44,39 @@ const commentsOf = ({ commentPool }: CalendarEvent) =>
 function commentParts(event: CalendarEvent, { texts: { t }, names }: Words): PdfPart[] {
   const comments = commentsOf(event)
   if (!comments.length) return []
-  return [
-    { text: t('Comments', 'comments'), style: 'heading' },
-    ...comments.flatMap((comment): PdfPart[] => [
-      {
-        text: joined(names.person(comment.createrID || 0), names.time(writtenAt(comment))),
-        style: 'quiet',
-        margin: [0, 6, 0, 0],
-      },
-      comment.contentType === 'text/html' ? { html: comment.text } : { text: comment.text },
-    ]),
-  ]
+  const parts: PdfPart[] = [{ text: t('Comments', 'comments'), style: 'heading' }]
+  for (const comment of comments) {
+    const authorAndTime = joined(names.person(comment.createrID || 0), names.time(writtenAt(comment)))
+    parts.push({ text: authorAndTime, style: 'quiet', margin: [0, 6, 0, 0] })
+    parts.push(comment.contentType === 'text/html' ? { html: comment.text } : { text: comment.text })
+  }
+  return parts
 }
 
-const logoOf = (
-  { server: { db, settings } }: ReportContext,
-  quorlID: number,
-): Promise<PdfPicture | string> | string => {
+/** Returns the logo of a hotel, or its name if it has no valid logo. */
+async function logoOf({ server }: ReportContext, quorlID: number): Promise<PdfPicture | string> {
+  const { db, settings } = server
   const { name, logo } = db.get<{ name: string; logo: string | null }>(
     'SELECT name, logo FROM quorls WHERE ID = ?',
     quorlID,
   )!
   if (!logo) return name
-  return processImage(join(settings.dataDir, logo.replace(/\?.*/, '')), picture =>
-    picture.resize({ height: 120 }).png().toBuffer(),
-  ).then(
-    picture => ({ image: `data:image/png;base64,${picture.toString('base64')}` }),
-    () => name,
-  )
+  const file = join(settings.dataDir, logo.replace(/\?.*/, ''))
+  try {
+    const picture = await processImage(file, image => image.resize({ height: 120 }).png().toBuffer())
+    return { image: `data:image/png;base64,${picture.toString('base64')}` }
+  } catch {
+    return name
+  }
 }
 
+/**
+ * Returns the header or footer of the PDF. Each of its three slots contains the name of a value such as "logo", or a
+ * text.
+ */
 async function edgeOf(reader: ReportContext, slots: PdfEdge | undefined, event: CalendarEvent) {
   if (!Array.isArray(slots)) return slots
-  const words: Record<string, () => Promise<PdfPicture | string> | string> = {
+  const values: Record<string, () => Promise<PdfPicture | string> | string> = {
     '...': () => '',
     logo: () => logoOf(reader, Number(event.quorlID)),
     title: () => event.title,
@@ -84,9 +84,11 @@ async function edgeOf(reader: ReportContext, slots: PdfEdge | undefined, event: 
     page: () => '%page / %pages',
     url: () => `${publicBaseUrl(reader.server)}#!/calendar/detail/${event.taskID}/${event.dayID}`,
   }
-  const [left, center, right] = await Promise.all(
-    (slots as (string | null)[]).map(slot => (slot && Object.hasOwn(words, slot) ? words[slot]!() : (slot ?? ''))),
-  )
+  const contentOf = (slot: string | null) => {
+    if (slot && Object.hasOwn(values, slot)) return values[slot]!()
+    return slot ?? ''
+  }
+  const [left, center, right] = await Promise.all((slots as (string | null)[]).map(contentOf))
   return { left, center, right }
 }
 
@@ -99,39 +101,42 @@ export const appointmentPdf: PdfReport<{ taskID: Id; dayID?: Id }> = {
   async content(reader, { pdfOption, header, footer, ...address }) {
     const { server, session, texts, timezone } = reader
     const { db, settings } = server
-    const { userID } = session
-    const event = calendarEvent(db, userID, openAppointment(reader, address))
-    const { realRecipients } = event
+    const event = calendarEvent(db, session.userID, openAppointment(reader, address))
     const people = [
       event.createrID,
-      ...(realRecipients.user ?? []),
+      ...(event.realRecipients.user ?? []),
       ...event.userStates.map(invitation => invitation.recipientID),
       ...commentsOf(event).map(comment => comment.createrID || 0),
     ]
-    const names = taskNames(db, { people, groups: realRecipients.group }, texts, timezone)
-    const { t } = texts
-    const place = allPathNames(db, [Number(event.locationID ?? 0)]).get(Number(event.locationID ?? 0)) ?? []
-    const withState = (wantedState: string) =>
-      event.userStates.flatMap(invitation =>
-        invitation.stateString === wantedState ? names.person(invitation.recipientID) : [],
-      )
+    const names = taskNames(db, { people, groups: event.realRecipients.group }, texts, timezone)
+    const words = { texts, names }
 
-    const zone = event.isAllDay ? '' : names.zone(event.startTime, event.quorlID)
-    const parts: PdfPart[] = [
-      { text: event.title, style: 'title' },
-      factTable([
-        [t('Time', 'calendar'), `${periodText(event, texts, timezone)} ${zone}`.trim()],
-        [t('Calendar', 'calendar'), calendarFor(db, userID, Number(event.calendarID))?.name ?? ''],
-        [t('Location', 'tasks'), joined(place.join(' > '), event.locExtra)],
-        [t('Creator', 'tasks'), joined(names.person(event.createrID), names.time(event.createTime))],
-        [t('Recipients', 'tasks'), names.chosen(realRecipients)],
-        ...states.map(([state, text]): [string, string] => [t(text, 'calendar'), joined(...withState(state))]),
-      ]),
-      ...(pdfOption.text === false || pdfOption.description === false ? [] : [{ html: event.text }]),
-      ...(pdfOption.attachements === false ? [] : await printedFiles(settings.dataDir, event.attachements)),
-      ...(pdfOption.comments === false ? [] : commentParts(event, { texts, names })),
-    ]
+    const parts: PdfPart[] = [{ text: event.title, style: 'title' }, factsOf(reader, event, words)]
+    if (pdfOption.text !== false && pdfOption.description !== false) parts.push({ html: event.text })
+    if (pdfOption.attachements !== false) parts.push(...(await printedFiles(settings.dataDir, event.attachements)))
+    if (pdfOption.comments !== false) parts.push(...commentParts(event, words))
     const page = { header: await edgeOf(reader, header, event), footer: await edgeOf(reader, footer, event) }
     return { title: event.title, page, parts: [parts] }
   },
+}
+
+/** Returns the table with the time, the place and the guests of an appointment. */
+function factsOf({ server, session, timezone }: ReportContext, event: CalendarEvent, { texts, names }: Words): PdfPart {
+  const { db } = server
+  const { t } = texts
+  const locationID = Number(event.locationID ?? 0)
+  const location = allPathNames(db, [locationID]).get(locationID) ?? []
+  const guestsWith = (state: ParticipationState) => {
+    const invitations = event.userStates.filter(invitation => invitation.stateString === state)
+    return joined(...invitations.map(invitation => names.person(invitation.recipientID)))
+  }
+  const zone = event.isAllDay ? '' : names.zone(event.startTime, event.quorlID)
+  return factTable([
+    [t('Time', 'calendar'), `${periodText(event, texts, timezone)} ${zone}`.trim()],
+    [t('Calendar', 'calendar'), calendarFor(db, session.userID, Number(event.calendarID))?.name ?? ''],
+    [t('Location', 'tasks'), joined(location.join(' > '), event.locExtra)],
+    [t('Creator', 'tasks'), joined(names.person(event.createrID), names.time(event.createTime))],
+    [t('Recipients', 'tasks'), names.chosen(event.realRecipients)],
+    ...states.map(([state, text]): [string, string] => [t(text, 'calendar'), guestsWith(state)]),
+  ])
 }

@@ -5,6 +5,7 @@ import { localTime } from '../../core/time/localTime.ts'
 import { secondsPerDay, secondsPerMinute, unixNow } from '../../core/time/time.ts'
 import { commentPool } from '../../entries/comments/commentPool.ts'
 import { noFiles, poolsOf } from '../../entries/files/attachments.ts'
+import { hasPeople } from '../people.ts'
 import { repeatOf } from '../series/rule.ts'
 import { invitationsOf, offeredActions } from './invitations.ts'
 import { marksOf, observersOf, invitedUsers } from './people.ts'
@@ -18,6 +19,7 @@ export type RowColumns = Pick<
 > &
   Pick<AppointmentOccurrence, 'locationID' | 'locExtra'> & { ownState?: ParticipationState | null }
 
+/** Returns an appointment as the month view shows it. Responses leave out fields that are undefined. */
 export const appointmentRow = (row: RowColumns): AppointmentRow => ({
   taskID: row.taskID,
   dayID: row.dayID,
@@ -29,9 +31,9 @@ export const appointmentRow = (row: RowColumns): AppointmentRow => ({
   startTime: row.startTime,
   endTime: row.endTime,
   isAllDay: !!row.isAllDay,
-  ...(row.ownState && { ownState: row.ownState }),
-  ...(row.locationID && { locationID: row.locationID }),
-  ...(row.locExtra && { locExtra: row.locExtra }),
+  ownState: row.ownState ?? undefined,
+  locationID: row.locationID ?? undefined,
+  locExtra: row.locExtra || undefined,
 })
 
 /** Number of earlier and later occurrences in the details. Others can be found in the calendar. */
@@ -54,13 +56,19 @@ function offsetAt(time: number, timezone: string): number {
   return Math.round((day * secondsPerDay + seconds - time) / secondsPerMinute)
 }
 
+/** Returns everybody whom an appointment concerns, with their roles in it. */
 function rolesOf(db: Database, occurrence: AppointmentOccurrence): CalendarEvent['roles'] {
   const roles: Record<string, TaskRole[]> = {}
-  const add = (userID: number, role: TaskRole) => (roles[userID] ??= []).push(role)
-  add(occurrence.createrID, 'CREATER')
-  for (const userID of invitedUsers(db, occurrence)) add(userID, 'RECIPIENT')
-  for (const userID of observersOf(db, occurrence)) add(userID, 'SUBSCRIBER')
-  for (const { userID, isIgnorer } of marksOf(db, occurrence)) if (isIgnorer) add(userID, 'IGNORER')
+  const addRole = (userID: number, role: TaskRole) => {
+    roles[userID] ??= []
+    roles[userID].push(role)
+  }
+  addRole(occurrence.createrID, 'CREATER')
+  for (const userID of invitedUsers(db, occurrence)) addRole(userID, 'RECIPIENT')
+  for (const userID of observersOf(db, occurrence)) addRole(userID, 'SUBSCRIBER')
+  for (const { userID, isIgnorer } of marksOf(db, occurrence)) {
+    if (isIgnorer) addRole(userID, 'IGNORER')
+  }
   return roles
 }
 
@@ -69,26 +77,26 @@ export function calendarEvent(db: Database, userID: number, occurrence: Appointm
   const options = optionsOf(occurrence)
   const { comment, edit, close, manage } = rightsOn(db, occurrence, userID)
   const invitations = invitationsOf(db, occurrence)
-  const { recipients } = options
-  const hasChosen = recipients.all || recipients.user?.length || recipients.group?.length
-  const own = invitations.find(invitation => invitation.userID === userID)
-  const entryRef = appointmentRef(occurrence)
+  const ownInvitation = invitations.find(invitation => invitation.userID === userID)
   const files = poolsOf(db, filesOfVersion(occurrence.versionID)).get('') ?? noFiles
+  const isRepeating = occurrence.repeatType !== 'noRepeat' && !occurrence.isTemplate
+  // Responses leave out fields that are undefined.
   return {
-    ...appointmentRow({ ...occurrence, ownState: own?.state }),
+    ...appointmentRow({ ...occurrence, ownState: ownInvitation?.state }),
     text: occurrence.text,
     timezoneInfo: {
       offset_start: offsetAt(occurrence.startTime, occurrence.timezone),
       offset_end: offsetAt(occurrence.endTime, occurrence.timezone),
     },
     repeat: repeatOf(occurrence),
-    ...(occurrence.repeatType !== 'noRepeat' && !occurrence.isTemplate && { repeats: repeatsOf(db, occurrence) }),
+    repeats: isRepeating ? repeatsOf(db, occurrence) : undefined,
     isPublic: occurrence.isPublic,
-    ...(occurrence.isTemplate && { isTemplate: true, isDraft: !!occurrence.isDraft }),
-    ...(options.templateID && { templateID: options.templateID }),
+    isTemplate: occurrence.isTemplate ? true : undefined,
+    isDraft: occurrence.isTemplate ? !!occurrence.isDraft : undefined,
+    templateID: options.templateID || undefined,
     tags: options.tags,
-    recipients: hasChosen ? recipients : [],
-    realRecipients: recipients,
+    recipients: hasPeople(options.recipients) ? options.recipients : [],
+    realRecipients: options.recipients,
     roles: rolesOf(db, occurrence),
     userStates: invitations.map(({ userID, state, since }) => ({ recipientID: userID, stateString: state, since })),
     actions: offeredActions(invitations, { userID, manage }, occurrence.endTime < unixNow()),
@@ -104,7 +112,7 @@ export function calendarEvent(db: Database, userID: number, occurrence: Appointm
     createTime: occurrence.createTime,
     attachements: files.attachements,
     attachementPoolID: files.attachementPoolID,
-    commentPool: commentPool(db, entryRef, userID),
+    commentPool: commentPool(db, appointmentRef(occurrence), userID),
     rights: { edit, delete: manage, ignore: true, close, comment },
   }
 }

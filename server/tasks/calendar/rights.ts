@@ -82,17 +82,20 @@ export interface AppointmentRights extends EntryRights {
   manage: boolean
 }
 
+/** Returns what a user may do with an appointment that they can read. */
 export function appointmentRights(
   occurrence: Pick<AppointmentOccurrence, 'isTemplate' | 'options'>,
   relation: AppointmentRelation,
-) {
-  const manage = relation.isCreater || relation.isAdmin || (!occurrence.isTemplate && relation.editsCalendar)
-  const mayChange = occurrence.isTemplate
-    ? relation.editsTemplate
-    : relation.isParticipant && optionsOf(occurrence).recipientEdit
-  return { comment: true, edit: manage || mayChange, close: manage, manage } satisfies AppointmentRights
+): AppointmentRights {
+  const isTemplate = !!occurrence.isTemplate
+  const managesCalendar = relation.editsCalendar && !isTemplate
+  const manage = relation.isCreater || relation.isAdmin || managesCalendar
+  const mayEditAsGuest = !isTemplate && relation.isParticipant && optionsOf(occurrence).recipientEdit
+  const mayEditTemplate = isTemplate && relation.editsTemplate
+  return { comment: true, edit: manage || mayEditAsGuest || mayEditTemplate, close: manage, manage }
 }
 
+/** Whether an administrator takes over an appointment: see `isTakenOverSql`. */
 const takesOverAsAdmin = (db: Database, { eventID }: AppointmentOccurrence, userID: number): boolean =>
   !!db.get(
     `SELECT 1 FROM appointmentDays JOIN appointmentVersions ON appointmentVersions.ID = versionID
@@ -117,20 +120,27 @@ const takesOverAsGuest = (db: Database, occurrence: AppointmentOccurrence, userI
     occurrence.createrID,
   )
 
+/** Loads how the user is involved in an appointment, and returns their rights on it. */
 export function rightsOn(db: Database, occurrence: AppointmentOccurrence, userID: number): AppointmentRights {
-  const calendar = occurrence.calendarID ? calendarFor(db, userID, occurrence.calendarID) : undefined
+  const { quorlID, calendarID, taskID } = occurrence
+  const isTemplate = !!occurrence.isTemplate
+  const calendar = calendarID ? calendarFor(db, userID, calendarID) : undefined
   const isParticipant = invitedUsers(db, occurrence).includes(userID)
+  // Administrators don't see personal calendars, and don't manage the appointments in them.
+  const isInHiddenCalendar = !isTemplate && !!calendarID && !calendar
   return appointmentRights(occurrence, {
-    // Administrators don't manage personal calendars.
-    isAdmin:
-      isAdmin(db, userID, occurrence.quorlID) && (!!occurrence.isTemplate || !occurrence.calendarID || !!calendar),
-    isCreater:
-      occurrence.createrID === userID ||
-      (isParticipant ? takesOverAsGuest(db, occurrence, userID) : takesOverAsAdmin(db, occurrence, userID)),
+    isAdmin: isAdmin(db, userID, quorlID) && !isInHiddenCalendar,
+    isCreater: occurrence.createrID === userID || takesOver(db, occurrence, userID, isParticipant),
     isParticipant,
     editsCalendar: !!calendar?.isEditor,
-    editsTemplate: !!occurrence.isTemplate && mayEditContent(db, userID, 'calendar', occurrence.taskID),
+    editsTemplate: isTemplate && mayEditContent(db, userID, 'calendar', taskID),
   })
+}
+
+/** Whether the user is responsible for an appointment whose creator has left. */
+function takesOver(db: Database, occurrence: AppointmentOccurrence, userID: number, isParticipant: boolean): boolean {
+  if (isParticipant) return takesOverAsGuest(db, occurrence, userID)
+  return takesOverAsAdmin(db, occurrence, userID)
 }
 
 export interface VisibleCalendar {
@@ -151,12 +161,13 @@ export const calendarFor = (db: Database, userID: number, calendarID: number): V
 
 /** Returns the hotels in which the user may create appointments. */
 export function writableQuorls(db: Database, userID: number, quorlIDs: number[]): Set<number> {
-  const granted = rightsTable(db, userID, quorlIDs)
-  const mayWrite = (quorlID: number) =>
-    granted[quorlID]?.calendar?.createSelf || granted[quorlID]?.calendar?.createOther
-  return new Set(
-    quorlIDs.filter(quorlID => mayWrite(quorlID) && productsOf(db, quorlID).includes(areas.calendar.module)),
-  )
+  const permissions = rightsTable(db, userID, quorlIDs)
+  const isWritable = (quorlID: number) => {
+    const permission = permissions[quorlID]?.calendar
+    const mayWrite = permission?.createSelf || permission?.createOther
+    return mayWrite && productsOf(db, quorlID).includes(areas.calendar.module)
+  }
+  return new Set(quorlIDs.filter(isWritable))
 }
 
 export const mayCreate = (db: Database, userID: number, quorlID: number): boolean =>
@@ -167,6 +178,6 @@ export const mayCreate = (db: Database, userID: number, quorlID: number): boolea
  * (`editSelf`).
  */
 export function calendarRights({ isActive, isOpen, isEditor }: VisibleCalendar, mayCreate: boolean) {
-  const isWritten = !!isActive && mayCreate
-  return { edit: isWritten && !!isEditor, editSelf: isWritten && (!!isOpen || !!isEditor) }
+  if (!isActive || !mayCreate) return { edit: false, editSelf: false }
+  return { edit: !!isEditor, editSelf: !!isOpen || !!isEditor }
 }

@@ -41,12 +41,11 @@ export function createAppointment(
   const versionID = writeVersion(db, taskID, input, { createrID: author.userID, createTime: unixNow() })
   applyUploads(db, { ...author, isHidden: input.isTemplate }, filesOfVersion(versionID))
   const { firstDay } = input.series
-  const isTemplate = input.isTemplate ? 1 : 0
-  const dayID = isTemplate ? 0 : dayIDOf(firstDay)
-  const all = { quorlID, versionID, isTemplate }
-  db.insert('appointments', { ID: taskID, ...all, isDraft: input.isDraft ? 1 : 0, firstDay })
+  const sharedColumns = { quorlID, versionID, isTemplate: input.isTemplate ? 1 : 0 }
+  db.insert('appointments', { ID: taskID, ...sharedColumns, isDraft: input.isDraft ? 1 : 0, firstDay })
+  const dayID = input.isTemplate ? 0 : dayIDOf(firstDay)
   const eventID = reserveIDs(db, 'taskDays')
-  db.insert('appointmentDays', { eventID, taskID, dayID, ...all, planned: firstDay, ...input.moments })
+  db.insert('appointmentDays', { eventID, taskID, dayID, ...sharedColumns, planned: firstDay, ...input.moments })
   appointmentSeries.start(db, findAppointmentOccurrence(db, taskID, dayID)!, input)
   return findAppointmentOccurrence(db, taskID, dayID)!
 }
@@ -61,70 +60,87 @@ function serializeContent(db: Database, occurrence: AppointmentOccurrence) {
   }
 }
 
-/** Removes observers who may no longer read an occurrence. */
+/** Removes users who observe an occurrence of this appointment, but may no longer read it. */
 function removeObservers(db: Database, { taskID }: AppointmentOccurrence) {
-  const followed = db.all<{ dayID: number }>(
+  const observed = db.all<{ dayID: number }>(
     "SELECT DISTINCT dayID FROM entryReaders WHERE kind = 'calendar' AND entryID = ? AND isObserver = 1",
     taskID,
   )
-  for (const occurrence of followed.flatMap(({ dayID }) => findAppointmentOccurrence(db, taskID, dayID) ?? [])) {
+  const occurrences = observed.map(({ dayID }) => findAppointmentOccurrence(db, taskID, dayID))
+  for (const occurrence of occurrences) {
+    if (!occurrence) continue
     removeFollowersWithoutAccess(db, appointmentRef(occurrence), userID => mayRead(db, occurrence, userID))
   }
 }
 
-/** Applies the input of a form to an appointment, and notifies users. Call this inside a transaction. */
+/**
+ * Applies the input of a form to an appointment, and notifies users. `isWanted` is whether the author notifies users who
+ * don't have to answer. Call this inside a transaction.
+ */
 export function changeAppointment(
   db: Database,
   occurrence: AppointmentOccurrence,
-  input: AppointmentInput,
+  formInput: AppointmentInput,
   author: Author,
   mode: EditMode,
   createrID: number,
   isWanted = true,
 ): AppointmentOccurrence {
-  const { taskID, eventID, createTime } = occurrence
-  // If the appointment is in the hour that daylight saving time skips, the form shows another time. Keep the stored one
-  // unless the user has changed it.
-  const isTimeUnchanged = input.isAllDay === occurrence.isAllDay && !isMoved(occurrence, input.moments)
-  const adjusted = isTimeUnchanged ? { ...input, ...timesOf(occurrence) } : input
-  // The other occurrences of a series keep their version.
-  const previous = repeats(occurrence) ? undefined : occurrence.versionID
+  const { taskID, dayID, eventID, createTime } = occurrence
+  const input = withStoredTimes(formInput, occurrence)
   const files = filesIn(db, filesOfVersion(occurrence.versionID))
-  const invited = invitedUsers(db, occurrence)
-  const [content, before] = [serializeContent(db, occurrence), takeSnapshot(db, occurrence)]
+  const previouslyInvited = invitedUsers(db, occurrence)
+  const previousContent = serializeContent(db, occurrence)
+  const before = takeSnapshot(db, occurrence)
   // The responses to the invitation, for notifying users who lose an occurrence. If only this one changes, the others
   // stay.
   const answers = answersTo(db, mode === 'future' ? before : [occurrence])
-  const versionID = writeVersion(db, taskID, adjusted, { createrID, createTime }, previous)
+
+  // The other occurrences of a series keep their version, so this one gets a new one.
+  const reusableVersionID = repeats(occurrence) ? undefined : occurrence.versionID
+  const versionID = writeVersion(db, taskID, input, { createrID, createTime }, reusableVersionID)
   passFiles(db, occurrence.versionID, versionID, occurrence, mode)
-  const isHidden = adjusted.isTemplate
-  applyUploads(db, { ...author, isHidden }, filesOfVersion(versionID), '', [filesOfVersion(occurrence.versionID)])
-  db.update('appointmentDays', eventID, { versionID, ...adjusted.moments }, 'eventID')
-  appointmentSeries.change(
-    db,
-    findAppointmentOccurrence(db, taskID, occurrence.dayID)!,
-    { ...occurrence, files },
-    adjusted,
-    mode,
-  )
-  if (occurrence.isKept) {
-    // Users who have joined a group since then weren't invited, unless the author adds them now.
-    const still = invitedUsers(db, findAppointmentOccurrence(db, taskID, occurrence.dayID)!)
-    const invitedByName = adjusted.options.recipients.user?.map(Number) ?? []
-    const known = [...answersOf(db, occurrence).keys()].filter(
-      userID => still.includes(userID) || !invited.includes(userID),
-    )
-    const added = still.filter(userID => !invited.includes(userID) || invitedByName.includes(userID))
-    storeInvited(db, occurrence, [...known, ...added])
-  }
-  db.update('appointments', taskID, { isDraft: adjusted.isDraft ? 1 : 0 })
+  const uploads = { ...author, isHidden: input.isTemplate }
+  applyUploads(db, uploads, filesOfVersion(versionID), '', [filesOfVersion(occurrence.versionID)])
+  db.update('appointmentDays', eventID, { versionID, ...input.moments }, 'eventID')
+  const reload = () => findAppointmentOccurrence(db, taskID, dayID)!
+  appointmentSeries.change(db, reload(), { ...occurrence, files }, input, mode)
+  if (occurrence.isKept) updateStoredInvited(db, reload(), input, previouslyInvited)
+  db.update('appointments', taskID, { isDraft: input.isDraft ? 1 : 0 })
   db.insert('appointmentEdits', { taskID, userID: author.userID, createTime: unixNow() })
-  const changed = findAppointmentOccurrence(db, taskID, occurrence.dayID)!
+
+  const changed = reload()
   removeObservers(db, changed)
-  const { people, others } = serializeContent(db, changed)
-  const hasOnlyNewGuests = others === content.others
-  if (!adjusted.isTemplate && !(hasOnlyNewGuests && people === content.people)) {
+  const content = serializeContent(db, changed)
+  const hasOnlyNewGuests = content.others === previousContent.others
+  const isUnchanged = hasOnlyNewGuests && content.people === previousContent.people
+  if (!input.isTemplate && !isUnchanged) {
     notifyOfSave(db, changed, author.userID, { before, mode, answers, hasOnlyNewGuests }, isWanted)
   }
   return changed
+}
+
+/**
+ * If an appointment is in the hour that daylight saving time skips, the form shows another time. Returns the input with
+ * the stored time, unless the user has changed it.
+ */
+function withStoredTimes(input: AppointmentInput, occurrence: AppointmentOccurrence): AppointmentInput {
+  const isTimeUnchanged = input.isAllDay === occurrence.isAllDay && !isMoved(occurrence, input.moments)
+  return isTimeUnchanged ? { ...input, ...timesOf(occurrence) } : input
+}
+
+/** Updates who was invited to an appointment that has ended: see `AppointmentOccurrence.isKept`. */
+function updateStoredInvited(
+  db: Database,
+  occurrence: AppointmentOccurrence,
+  { options }: AppointmentInput,
+  previouslyInvited: number[],
+) {
+  const invited = invitedUsers(db, occurrence)
+  const storedUsers = [...answersOf(db, occurrence).keys()]
+  const remaining = storedUsers.filter(userID => invited.includes(userID) || !previouslyInvited.includes(userID))
+  // Users who have joined a group since then weren't invited, unless the author adds them now.
+  const invitedByName = options.recipients.user?.map(Number) ?? []
+  const added = invited.filter(userID => !previouslyInvited.includes(userID) || invitedByName.includes(userID))
+  storeInvited(db, occurrence, [...remaining, ...added])
 }

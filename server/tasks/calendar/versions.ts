@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
+import type { RecipientsJson } from '../../../api/common.ts'
 import type { EditMode } from '../../../api/tasks/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
 import { copyFiles, syncFiles } from '../../entries/files/attachments.ts'
@@ -41,23 +42,28 @@ export function writeVersion(
   return versionID
 }
 
+/** Stores who is invited to an appointment, who observes it, and when they are reminded. */
 function setPeople(db: Database, versionID: number, { options, isTemplate }: Content) {
   for (const table of ['appointmentPeople', 'appointmentReminders']) {
     db.run(`DELETE FROM ${table} WHERE versionID = ?`, versionID)
   }
   // Nobody is invited to a template.
   if (isTemplate) return
-  for (const [isObserver, { user = [], group = [], all }] of [options.recipients, options.observers].entries()) {
-    const add = (who: { userID?: number; groupID?: number }) =>
-      db.insert('appointmentPeople', { versionID, userID: null, groupID: null, isObserver, ...who })
-    if (all) add({})
-    for (const userID of user) add({ userID: Number(userID) })
-    for (const groupID of group) add({ groupID: Number(groupID) })
-  }
+  addPeople(db, versionID, options.recipients, 0)
+  addPeople(db, versionID, options.observers, 1)
   for (const [role, minutes] of Object.entries(options.reminder)) {
     if (minutes === '' || !Number.isFinite(Number(minutes))) continue
     db.insert('appointmentReminders', { versionID, role, minutes: Number(minutes) })
   }
+}
+
+function addPeople(db: Database, versionID: number, selection: RecipientsJson, isObserver: 0 | 1) {
+  const { user = [], group = [], all } = selection
+  const row = { versionID, userID: null, groupID: null, isObserver }
+  // A row without a user and a group stands for all internal users.
+  if (all) db.insert('appointmentPeople', row)
+  for (const userID of user) db.insert('appointmentPeople', { ...row, userID: Number(userID) })
+  for (const groupID of group) db.insert('appointmentPeople', { ...row, groupID: Number(groupID) })
 }
 
 /** Returns who can read the appointment without being invited by name. */
@@ -74,7 +80,7 @@ const readVersion = (row: AppointmentOccurrence): Content & Origin => ({
  * left with `from`, `to` gets its pool of files, so that open forms can still add files to it.
  */
 export function passFiles(db: Database, from: number, to: number, occurrence: AppointmentOccurrence, mode: EditMode) {
-  const isLeft = db.get(
+  const isStillUsed = db.get(
     `SELECT 1 FROM appointmentDays WHERE versionID = ?1 AND eventID != ?2 AND (begins <= ?3 OR ?4 = 'onlyMe')
      UNION ALL SELECT 1 FROM appointments WHERE versionID = ?1 AND ?4 = 'onlyMe'`,
     from,
@@ -82,31 +88,36 @@ export function passFiles(db: Database, from: number, to: number, occurrence: Ap
     occurrence.begins,
     mode,
   )
-  if (!isLeft) db.run("UPDATE attachmentPools SET entryID = ? WHERE kind = 'calendarVersion' AND entryID = ?", to, from)
+  if (!isStillUsed)
+    db.run("UPDATE attachmentPools SET entryID = ? WHERE kind = 'calendarVersion' AND entryID = ?", to, from)
 }
 
 /**
- * Creates a version of an appointment from `row`, with the changes that were made in `occurrence` since `before`.
- * Returns its ID.
+ * Creates the new version of another occurrence: its previous one, with the changes that were made in the edited
+ * occurrence. `before` and `edited` are that occurrence before and after the edit. Returns the ID of the version.
  */
 export function renewVersion(
   db: Database,
-  row: VersionRow<AppointmentOccurrence>,
-  occurrence: AppointmentOccurrence,
+  previousVersion: VersionRow<AppointmentOccurrence>,
+  edited: AppointmentOccurrence,
   before: PreviousOccurrence<AppointmentOccurrence>,
-  all: AppointmentOccurrence[],
-) {
-  const [own, previous, now] = [readVersion(row), readVersion(before), readVersion(occurrence)]
-  const renewed = mergeChange(own, previous, now, all.map(readVersion))
+  allVersions: AppointmentOccurrence[],
+): number {
+  const previousContent = readVersion(previousVersion)
+  const contentBefore = readVersion(before)
+  const contentAfter = readVersion(edited)
+  const merged = mergeChange(previousContent, contentBefore, contentAfter, allVersions.map(readVersion))
   // Merge the start and end of an appointment as one value, since they belong together.
-  const times = isDeepStrictEqual(timesOf(previous), timesOf(now)) ? timesOf(own) : timesOf(now)
-  if (visibilityOf(previous) !== visibilityOf(now)) {
-    renewed.isPublic = now.isPublic
-    renewed.options.recipients.all = now.options.recipients.all
+  const isTimeChanged = !isDeepStrictEqual(timesOf(contentBefore), timesOf(contentAfter))
+  const times = timesOf(isTimeChanged ? contentAfter : previousContent)
+  if (visibilityOf(contentBefore) !== visibilityOf(contentAfter)) {
+    merged.isPublic = contentAfter.isPublic
+    merged.options.recipients.all = contentAfter.options.recipients.all
   }
-  const versionID = writeVersion(db, occurrence.taskID, { ...renewed, ...times }, renewed)
-  passFiles(db, row.ID, versionID, before, 'future')
-  copyFiles(db, filesOfVersion(row.ID), '', filesOfVersion(versionID), '')
-  syncFiles(db, before.files, filesOfVersion(occurrence.versionID), [[filesOfVersion(versionID)]])
+  const versionID = writeVersion(db, edited.taskID, { ...merged, ...times }, merged)
+  const files = filesOfVersion(versionID)
+  passFiles(db, previousVersion.ID, versionID, before, 'future')
+  copyFiles(db, filesOfVersion(previousVersion.ID), '', files, '')
+  syncFiles(db, before.files, filesOfVersion(edited.versionID), [[files]])
   return versionID
 }

@@ -3,7 +3,7 @@ import type { TaskListRequest } from '../../../api/tasks/tasks.ts'
 import type { Database } from '../../core/data/database.ts'
 import { HttpError } from '../../core/httpError.ts'
 import type { TaskList } from '../taskLists.ts'
-import { filterEntries, Filters, partsOf, type Part } from './listFilters.ts'
+import { filterByType, filterEntries, Filters, partsOf, type Part } from './listFilters.ts'
 import { readerIn, sourcesOf, reachSql, type Reader, type Source } from './listSources.ts'
 
 interface Order {
@@ -43,29 +43,34 @@ export function findTasks(
   limit = chunkSize,
 ): Chunk {
   const { singleItem, taskID, dayID } = requested
+  const isSingleTask = hasValue(singleItem) && taskID
   // A link to a single task shows it, whatever the filters are.
-  const request: TaskListRequest =
-    hasValue(singleItem) && taskID ? { singleItem, taskID, dayID, showDone: 1 } : requested
+  const request: TaskListRequest = isSingleTask ? { singleItem, taskID, dayID, showDone: 1 } : requested
   const reader = readerIn(db, baseReader, request)
   const order = list.byDeadline ? byDeadline : (orders.get(request.sort ?? '') ?? byPriority)
   const { filters, parts } = conditionsOf(db, list, reader, request)
   const keys = [...order.keys, 'eventID']
   const query: Query = { db, filters, parts, order, keys, limit, after: readCursor(request.first, keys.length + 1) }
 
-  const rows = search(query, sourcesOf(db, order.index, reader, request))
-  const shown = rows.slice(0, limit)
-  const showMore = rows.length > limit
+  const found = search(query, sourcesOf(db, order.index, reader, request))
+  const chunk = found.slice(0, limit)
+  const eventIDs = chunk.map(position => position.at(-1)!)
+  const showMore = found.length > limit
+  if (!chunk.length) return { eventIDs, showMore }
+
   // If the user loads more entries than those of the selected period, continue after the end of the period, even if the
   // list ends with tasks that were done long ago.
   const periodEnd = [0, Number(filters.values.end), lowestKey]
-  const next = showMore || !list.byDeadline ? shown.at(-1) : periodEnd
-  return { eventIDs: shown.map(row => row.at(-1)!), ...(shown.length && { next: JSON.stringify(next) }), showMore }
+  const next = showMore || !list.byDeadline ? chunk.at(-1) : periodEnd
+  return { eventIDs, next: JSON.stringify(next), showMore }
 }
 
+/** Returns the filters of a list, and the parts in which it is sorted. */
 function conditionsOf(db: Database, list: TaskList, { timezone }: Reader, request: TaskListRequest) {
   const filters = new Filters()
   filters.add('list = $list', { list: list.list })
   filterEntries(db, filters, list, request)
+  if (list.byDeadline) filterByType(filters, request)
   return { filters, parts: partsOf(list, filters, timezone, request) }
 }
 
@@ -73,19 +78,23 @@ function conditionsOf(db: Database, list: TaskList, { timezone }: Reader, reques
 export function countUnreadable(db: Database, list: TaskList, baseReader: Reader, request: TaskListRequest): number {
   const reader = readerIn(db, baseReader, request)
   const { filters, parts } = conditionsOf(db, list, reader, request)
-  const counts = [...reader.quorls].flatMap(([quorl, reach]) =>
-    parts.map(({ condition }) =>
-      db.find<{ count: number }>(
+  let total = 0
+  for (const [quorl, reach] of reader.quorls) {
+    for (const part of parts) {
+      const conditions = [part.condition, ...filters.conditions].join(' AND ')
+      const [row] = db.find<{ count: number }>(
         `SELECT count(*) AS count FROM taskDays
-         WHERE quorlID = $quorl AND ${[condition, ...filters.conditions].join(' AND ')} AND NOT ${reachSql(reach)}`,
+         WHERE quorlID = $quorl AND ${conditions} AND NOT ${reachSql(reach)}`,
         { ...filters.values, quorl, reader: reader.userID },
-      ),
-    ),
-  )
-  return counts.flat().reduce((sum, { count }) => sum + count, 0)
+      )
+      total += row!.count
+    }
+  }
+  return total
 }
 
-function readCursor(text: string | undefined, length: number): number[] | undefined {
+/** Parses `Chunk.next`, which the app sends back to load more. */
+function readCursor(text: string | undefined, length: number): Position | undefined {
   if (!text) return undefined
   try {
     const values: unknown = JSON.parse(text)
@@ -96,6 +105,9 @@ function readCursor(text: string | undefined, length: number): number[] | undefi
   throw new HttpError(400, 'This list has changed. Please load it again.')
 }
 
+/** The position of a row in the list: whether it belongs to a part that comes last (0 or 1), its keys and its ID. */
+type Position = number[]
+
 interface Query {
   db: Database
   filters: Filters
@@ -104,25 +116,27 @@ interface Query {
   /** Columns to sort by; the last one is `eventID`. */
   keys: string[]
   limit: number
-  after?: number[]
+  /** The last row of the previous chunk. */
+  after?: Position
 }
 
 /** Sort keys that are lower and higher than any key in the database. */
 const [lowestKey, highestKey] = [-1, Number.MAX_SAFE_INTEGER]
 
-const compare = (row: number[], other: number[]): number => {
-  const at = row.findIndex((key, index) => key !== other[index])
-  return at < 0 ? 0 : row[at]! - other[at]!
+/** Compares two positions, or two lists of keys. */
+function compare(row: number[], other: number[]): number {
+  const index = row.findIndex((key, index) => key !== other[index])
+  return index < 0 ? 0 : row[index]! - other[index]!
 }
 
 /**
- * Returns the first matching rows of all sources, each as the position of its part, its keys and its ID. Each query
- * only reads what is sorted before the last row found so far.
+ * Returns the first matching rows of all sources: one more than the limit, if there are more. Each query only reads what
+ * is sorted before the last row found so far.
  */
-function search(query: Query, sources: Source[]): number[][] {
+function search(query: Query, sources: Source[]): Position[] {
   const { parts, limit, order } = query
   const sign = order.isDescending ? -1 : 1
-  let found: number[][] = []
+  let found: Position[] = []
   for (const source of sources) {
     for (const part of parts) {
       const rows = select(query, source, part, found[limit])
@@ -132,44 +146,54 @@ function search(query: Query, sources: Source[]): number[][] {
   return found
 }
 
-/**
- * Returns the rows of one source that belong to one part of the list. The query always contains a lower and an upper
- * limit, so that it can use the index.
- */
-function select({ db, filters, order, keys, limit, after }: Query, source: Source, part: Part, last?: number[]) {
-  const { isDescending } = order
-  const place = Number(part.isLast ?? false)
-  if ((after && after[0]! > place) || (last && last[0]! < place)) return []
-  /**
-   * Returns the sort keys of a row, if it belongs to this part. Rows of other parts are no limit here, since they are
-   * sorted before or after this whole part.
-   */
-  const within = (row?: number[]) => (row?.[0] === place ? row.slice(1) : undefined)
-  const fill = (first: number) => keys.map((_, at) => (at ? lowestKey : first))
-  const smaller = (a: number[], b: number[]) => (compare(a, b) < 0 ? a : b)
-  const larger = (a: number[], b: number[]) => (compare(a, b) < 0 ? b : a)
-  const [low, high] = (isDescending ? [last, after] : [after, last]).map(within)
-  const from = larger(low ?? fill(lowestKey), fill(part.from ?? lowestKey))
-  const to = smaller(high ?? fill(highestKey), fill(part.to ?? highestKey))
+/** Returns the rows of one source that belong to one part of the list, and are sorted before `last`. */
+function select(query: Query, source: Source, part: Part, last?: Position): Position[] {
+  const { db, filters, order, keys, limit, after } = query
+  const partIndex = part.isLast ? 1 : 0
+  const wasInPreviousChunk = after && after[0]! > partIndex
+  const comesAfterLast = last && last[0]! < partIndex
+  if (wasInPreviousChunk || comesAfterLast) return []
 
+  const range = keyRange(query, part, partIndex, last)
+  const values = { ...filters.values, ...source.values, limit: limit + 1 }
+  for (const index of keys.keys()) {
+    values[`from${index}`] = range.from[index]!
+    values[`to${index}`] = range.to[index]!
+  }
   const columns = keys.map(key => `taskDays.${key}`)
-  const placeholders = (name: string) => keys.map((_, at) => `$${name}${at}`).join()
+  const numberedColumns = columns.map((column, index) => `${column} AS key${index}`)
+  const sortedColumns = order.isDescending ? columns.map(column => `${column} DESC`) : columns
+  const fromPlaceholders = keys.map((_, index) => `$from${index}`)
+  const toPlaceholders = keys.map((_, index) => `$to${index}`)
   const rows = db.find<Record<string, number>>(
-    `SELECT ${columns.map((column, at) => `${column} AS key${at}`).join()} FROM ${source.from}
+    `SELECT ${numberedColumns.join()} FROM ${source.from}
      WHERE ${[source.condition, part.condition, ...filters.conditions].join(' AND ')}
-       AND (${columns.join()}) > (${placeholders('from')}) AND (${columns.join()}) < (${placeholders('to')})
-     ORDER BY ${columns.map(column => (isDescending ? `${column} DESC` : column)).join()} LIMIT $limit`,
-    {
-      ...filters.values,
-      ...source.values,
-      ...Object.fromEntries(
-        keys.flatMap((_, at) => [
-          [`from${at}`, from[at]!],
-          [`to${at}`, to[at]!],
-        ]),
-      ),
-      limit: limit + 1,
-    },
+       AND (${columns.join()}) > (${fromPlaceholders.join()}) AND (${columns.join()}) < (${toPlaceholders.join()})
+     ORDER BY ${sortedColumns.join()} LIMIT $limit`,
+    values,
   )
-  return rows.map(row => [place, ...keys.map((_, at) => row[`key${at}`]!)])
+  return rows.map(row => [partIndex, ...keys.map((_, index) => row[`key${index}`]!)])
+}
+
+/**
+ * Returns the keys between which the rows of a part have to be. There is always a lower and an upper limit, so that the
+ * query can use the index.
+ */
+function keyRange({ order, keys, after }: Query, part: Part, partIndex: number, last?: Position) {
+  // A part only limits the first key, such as the deadline.
+  const startingWith = (firstKey: number) => [firstKey, ...keys.slice(1).map(() => lowestKey)]
+  let from = startingWith(part.from ?? lowestKey)
+  let to = startingWith(part.to ?? highestKey)
+
+  const [lowerRow, upperRow] = order.isDescending ? [last, after] : [after, last]
+  // Rows of other parts are no limit here, since they are sorted before or after this whole part.
+  if (lowerRow?.[0] === partIndex) {
+    const lowerKeys = lowerRow.slice(1)
+    if (compare(lowerKeys, from) > 0) from = lowerKeys
+  }
+  if (upperRow?.[0] === partIndex) {
+    const upperKeys = upperRow.slice(1)
+    if (compare(upperKeys, to) < 0) to = upperKeys
+  }
+  return { from, to }
 }

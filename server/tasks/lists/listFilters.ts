@@ -52,17 +52,18 @@ export function filterEntries(db: Database, filters: Filters, { tool }: TaskList
     const nodeID = Number(request[column])
     if (nodeID) filters.add(`${column} ${inNodesSql(column)}`, { [column]: nodesAt(nodeID) })
   }
-  tool?.trees?.forEach(({ key }, at) => {
+  for (const [index, { key }] of (tool?.trees ?? []).entries()) {
     const nodeID = Number(request[`${key}ID`])
-    if (!nodeID) return
+    if (!nodeID) continue
+    const name = `tree${index}`
     // One of the trees contains the types of the entries, the others belong to their fields.
-    const inFields = `EXISTS (
+    const isTypeTree = key === tool!.categoryTreeKey
+    const hasTypeSql = `categoryID ${inNodesSql(name)}`
+    const hasFieldSql = `EXISTS (
       SELECT 1 FROM taskVersions, json_each(options, '$.additionalFields') AS field
-      WHERE taskVersions.ID = versionID AND json_valid(field.value) AND field.value ->> '$[0].ID' ${inNodesSql(`tree${at}`)})`
-    filters.add(key === tool.categoryTreeKey ? `categoryID ${inNodesSql(`tree${at}`)}` : inFields, {
-      [`tree${at}`]: nodesAt(nodeID),
-    })
-  })
+      WHERE taskVersions.ID = versionID AND json_valid(field.value) AND field.value ->> '$[0].ID' ${inNodesSql(name)})`
+    filters.add(isTypeTree ? hasTypeSql : hasFieldSql, { [name]: nodesAt(nodeID) })
+  }
   if (request.groupID) {
     filters.add('versionID IN (SELECT versionID FROM taskGroups WHERE groupID = $group)', {
       group: Number(request.groupID),
@@ -71,11 +72,10 @@ export function filterEntries(db: Database, filters: Filters, { tool }: TaskList
   if (request.state === 'expired') filters.add(isOverdueSql, { now: unixNow() })
   else if (request.state) filters.add('state = $state', { state: request.state })
   if (request.parkingState === 'notParked') filters.add("secondaryState = ''")
-  const [minPriority, maxPriority] = [request.priorityMin, request.priorityMax].map(priority =>
-    priorities.indexOf(priority as TaskPriority),
-  )
-  if (minPriority! > 0) filters.add('priority >= $leastPriority', { leastPriority: minPriority! })
-  if (maxPriority! >= 0) filters.add('priority <= $mostPriority', { mostPriority: maxPriority! })
+  const minPriority = priorities.indexOf(request.priorityMin as TaskPriority)
+  const maxPriority = priorities.indexOf(request.priorityMax as TaskPriority)
+  if (minPriority > 0) filters.add('priority >= $leastPriority', { leastPriority: minPriority })
+  if (maxPriority >= 0) filters.add('priority <= $mostPriority', { mostPriority: maxPriority })
 }
 
 const typeConditions: Record<TaskTypeFilter, string> = {
@@ -84,6 +84,11 @@ const typeConditions: Record<TaskTypeFilter, string> = {
   TODO: "type IN ('TASK', 'TODO') AND deadline = 0",
   TASK_TODO: "type IN ('TASK', 'TODO')",
   TASK: "type IN ('TASK', 'TODO')",
+}
+
+/** Filters the list of tasks by the selected type. */
+export function filterByType(filters: Filters, { type = '' }: TaskListRequest) {
+  if (Object.hasOwn(typeConditions, type)) filters.add(typeConditions[type as TaskTypeFilter])
 }
 
 /** A section of the sorted list: the tasks between two values of its first sort column. */
@@ -95,9 +100,23 @@ export interface Part {
   isLast?: true
 }
 
+const isInPeriodSql = (time: string) => `${time} >= $start AND ${time} < $end`
+const wasDoneInPeriodSql = `isDone = 1 AND ${isInPeriodSql('stateTime')}`
+
+interface ShownPeriod {
+  start: number
+  end: number
+  /** When today begins. */
+  today: number
+  /** Whether the list contains tasks that are open. */
+  showsOpen: boolean
+  /** Whether the list contains tasks that are done. */
+  showsDone: boolean
+}
+
 /**
- * Returns the sections of a task list for a period. Open tasks without a deadline, and overdue ones, are in every
- * period, except for missed occurrences (`isMissedSql`).
+ * Returns the sections of a task list for a period, and adds the values of their conditions to `filters`. Open tasks
+ * without a deadline, and overdue ones, are in every period, except for missed occurrences (`isMissedSql`).
  */
 export function partsOf(
   { byDeadline }: TaskList,
@@ -107,40 +126,53 @@ export function partsOf(
 ): Part[] {
   const { start = 0, end = Number.MAX_SAFE_INTEGER } = periodOf(timezone, request)
   const now = unixNow()
-  const today = toUnixTime({ day: localTime(now, timezone).day, seconds: 0 }, timezone)
-  const { state } = request
-  const byDoneTime = hasValue(request.includeDoneInTimespan)
-  const open = state === 'done' ? [] : ['isDone = 0']
-  const done = showsDone(request) && (!state || state === 'done') ? ['isDone = 1'] : []
-  const since = (time: string) => `${time} >= $start AND ${time} < $end`
-  const wasDoneThen = done.map(condition => ({ condition: `${condition} AND ${since('stateTime')}` }))
   Object.assign(filters.values, { start, end, now })
-  if (!byDeadline) {
-    const when = request.periodStart || request.periodEnd ? since('createTime') : 'true'
-    const createdThen = (condition: string) => ({ condition: `${condition} AND ${when}` })
-    return [...open.map(createdThen), ...(byDoneTime ? wasDoneThen : done.map(createdThen))]
+  const { state } = request
+  const period: ShownPeriod = {
+    start,
+    end,
+    today: toUnixTime({ day: localTime(now, timezone).day, seconds: 0 }, timezone),
+    showsOpen: state !== 'done',
+    showsDone: showsDone(request) && (!state || state === 'done'),
   }
-  const { type = '' } = request
-  if (Object.hasOwn(typeConditions, type)) filters.add(typeConditions[type as TaskTypeFilter])
-  const showsExpired = request.showExpired === undefined || hasValue(request.showExpired)
-  // Hide expired tasks, except in the list of a single series, and in periods that begin today or later.
-  const hidden = request.taskGroupID || start >= today ? '' : `AND NOT ${isExpiredSql}`
-  const inTime = showsExpired
-    ? `(deadline >= $start OR deadline < $now AND NOT ${isMissedSql})`
-    : `(deadline >= $start OR deadline = 0) ${hidden}`
+  return byDeadline ? partsByDeadline(period, request) : partsByCreation(period, request)
+}
+
+function partsByCreation({ showsOpen, showsDone }: ShownPeriod, request: TaskListRequest): Part[] {
+  const hasPeriod = request.periodStart || request.periodEnd
+  const isCreatedInPeriodSql = hasPeriod ? isInPeriodSql('createTime') : 'true'
+  const parts: Part[] = []
+  if (showsOpen) parts.push({ condition: `isDone = 0 AND ${isCreatedInPeriodSql}` })
+  if (showsDone) {
+    const byDoneTime = hasValue(request.includeDoneInTimespan)
+    parts.push({ condition: byDoneTime ? wasDoneInPeriodSql : `isDone = 1 AND ${isCreatedInPeriodSql}` })
+  }
+  return parts
+}
+
+function partsByDeadline(period: ShownPeriod, request: TaskListRequest): Part[] {
+  const { start, end, today } = period
+  const parts: Part[] = []
+  if (period.showsOpen) parts.push({ condition: `isDone = 0 AND ${isShownInPeriodSql(period, request)}`, to: end })
+  if (!period.showsDone) return parts
+  if (hasValue(request.includeDoneInTimespan)) return [...parts, { condition: wasDoneInPeriodSql }]
   return [
-    ...open.map(condition => ({ condition: `${condition} AND ${inTime}`, to: end })),
-    ...(byDoneTime
-      ? wasDoneThen
-      : [
-          ...done.flatMap((condition): Part[] => [
-            { condition, from: Math.max(start, today), to: end },
-            { condition, from: Math.max(start, 1), to: Math.min(end, today), isLast: true },
-          ]),
-          // To-dos have no deadline, so find them by the time when they were done.
-          ...wasDoneThen.map(part => ({ ...part, to: 1 })),
-        ]),
+    ...parts,
+    { condition: 'isDone = 1', from: Math.max(start, today), to: end },
+    { condition: 'isDone = 1', from: Math.max(start, 1), to: Math.min(end, today), isLast: true },
+    // To-dos have no deadline, so find them by the time when they were done.
+    { condition: wasDoneInPeriodSql, to: 1 },
   ]
+}
+
+/** SQL: whether an open task is shown in a period. The end of the period is checked elsewhere: see `Part.to`. */
+function isShownInPeriodSql({ start, today }: ShownPeriod, { showExpired, taskGroupID }: TaskListRequest): string {
+  const showsExpired = showExpired === undefined || hasValue(showExpired)
+  if (showsExpired) return `(deadline >= $start OR deadline < $now AND NOT ${isMissedSql})`
+  const isDueSql = '(deadline >= $start OR deadline = 0)'
+  // Hide expired tasks, except in the list of a single series, and in periods that begin today or later.
+  const hidesExpired = !taskGroupID && start < today
+  return hidesExpired ? `${isDueSql} AND NOT ${isExpiredSql}` : isDueSql
 }
 
 const day = nullableStringSchema(20)

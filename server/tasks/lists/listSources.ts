@@ -48,46 +48,53 @@ const mayReadSql = ofReader(isReadableSql)
 export const reachSql = (reach: Reach) => ofReader(withinReachSql[reach])
 const involvedTasksSql = `(${ofReader(involvedIDsSql)}) AS own CROSS JOIN taskDays ON taskDays.eventID = own.eventID`
 
+/** Returns the queries for the tasks of a list. Which ones are fast depends on the request. */
 export function sourcesOf(db: Database, index: string, reader: Reader, request: TaskListRequest): Source[] {
-  const { userID, quorls } = reader
-  const quorlIDs = [...quorls.keys()]
-  const selected = selectiveFilter(request)
-  const userTasks = request.taskGroupID && !request.userID ? undefined : tasksOfUser(reader, request)
-  if (selected || userTasks) {
-    const inQuorlsSql = 'quorlID IN (SELECT value FROM json_each($quorls))'
-    const conditions = [
-      inQuorlsSql,
-      ...(userTasks?.isReader ? [] : [mayReadSql]),
-      ...(selected && userTasks ? [`own.eventID IN (${userTasks.sql})`] : []),
-    ]
-    return [
-      {
-        from: `(${selected?.sql ?? userTasks!.sql}) AS own CROSS JOIN taskDays ON taskDays.eventID = own.eventID`,
-        condition: conditions.join(' AND '),
-        values: { quorls: JSON.stringify(quorlIDs), reader: userID, ...selected?.values, ...userTasks?.values },
-      },
-    ]
-  }
-  if (quorlIDs.length > 5 && ['WALK', 'INSPECTION'].includes(request.type ?? '')) {
-    // Walks and inspections are rare: searching all tasks of a hotel chain for them would be slow.
-    return [
-      {
-        from: 'taskDays INDEXED BY walksAndInspections',
-        condition: `type IN ('WALK', 'INSPECTION') AND quorlID IN (SELECT value FROM json_each($quorls)) AND ${mayReadSql}`,
-        values: { quorls: JSON.stringify(quorlIDs), reader: userID },
-      },
-    ]
-  }
+  const selectiveQuery = selectiveFilter(request)
+  const isWholeSeries = request.taskGroupID && !request.userID
+  const userQuery = isWholeSeries ? undefined : tasksOfUser(reader, request)
+  if (selectiveQuery || userQuery) return [fewTasks(reader, selectiveQuery, userQuery)]
+
+  const isRareType = ['WALK', 'INSPECTION'].includes(request.type ?? '')
+  // Searching all tasks of a hotel chain for its few walks and inspections would be slow.
+  if (isRareType && reader.quorls.size > 5) return [walksAndInspections(reader)]
+
   const filteredQuorl = quorlOfFilter(db, request)
-  return [...quorls]
-    .filter(([quorl]) => filteredQuorl === undefined || quorl === filteredQuorl)
-    .map(([quorl, reach]) => ({
-      // Searching all tasks of the hotel for the few that an external user may read would be slow.
-      from: reach === 'own' ? involvedTasksSql : `taskDays INDEXED BY ${index}`,
-      condition: `quorlID = $quorl AND ${reachSql(reach)}`,
-      values: { quorl, reader: userID },
-    }))
+  const quorls = [...reader.quorls].filter(([quorl]) => filteredQuorl === undefined || quorl === filteredQuorl)
+  return quorls.map(([quorl, reach]) => ({
+    // Searching all tasks of the hotel for the few that an external user may read would be slow.
+    from: reach === 'own' ? involvedTasksSql : `taskDays INDEXED BY ${index}`,
+    condition: `quorlID = $quorl AND ${reachSql(reach)}`,
+    values: { quorl, reader: reader.userID },
+  }))
 }
+
+const isInQuorlsSql = 'quorlID IN (SELECT value FROM json_each($quorls))'
+
+/** Returns the query for tasks that match a selective filter, concern one user, or both. */
+function fewTasks(reader: Reader, selectiveQuery: TaskQuery | undefined, userQuery: UserQuery | undefined): Source {
+  const conditions = [isInQuorlsSql]
+  // Users may read all tasks that they are involved in.
+  if (!userQuery?.isReader) conditions.push(mayReadSql)
+  if (selectiveQuery && userQuery) conditions.push(`own.eventID IN (${userQuery.sql})`)
+  const { sql } = (selectiveQuery ?? userQuery)!
+  return {
+    from: `(${sql}) AS own CROSS JOIN taskDays ON taskDays.eventID = own.eventID`,
+    condition: conditions.join(' AND '),
+    values: {
+      quorls: JSON.stringify([...reader.quorls.keys()]),
+      reader: reader.userID,
+      ...selectiveQuery?.values,
+      ...userQuery?.values,
+    },
+  }
+}
+
+const walksAndInspections = ({ userID, quorls }: Reader): Source => ({
+  from: 'taskDays INDEXED BY walksAndInspections',
+  condition: `type IN ('WALK', 'INSPECTION') AND ${isInQuorlsSql} AND ${mayReadSql}`,
+  values: { quorls: JSON.stringify([...quorls.keys()]), reader: userID },
+})
 
 /** Returns the hotel of the type, location or group that the list is filtered by. */
 function quorlOfFilter(db: Database, { categoryID, locationID, groupID }: TaskListRequest): number | undefined {
@@ -96,12 +103,24 @@ function quorlOfFilter(db: Database, { categoryID, locationID, groupID }: TaskLi
   return db.get<{ quorlID: number }>(`SELECT quorlID FROM ${table} WHERE ID = ?`, Number(ID))?.quorlID ?? 0
 }
 
+/** SQL for the IDs of tasks. */
+interface TaskQuery {
+  sql: string
+  values: Source['values']
+}
+
+interface UserQuery extends TaskQuery {
+  /** Whether these are the tasks of the user who requests the list. */
+  isReader: boolean
+}
+
 /**
  * Returns SQL for the IDs of matching tasks, if the request has a filter that only few tasks match, such as a ticket
  * number.
  */
-function selectiveFilter({ singleItem, taskID, dayID, taskGroupID, ticket, parkingState }: TaskListRequest) {
-  const find = (condition: string, values: Source['values'] = {}) => ({
+function selectiveFilter(request: TaskListRequest): TaskQuery | undefined {
+  const { singleItem, taskID, dayID, taskGroupID, ticket, parkingState } = request
+  const find = (condition: string, values: Source['values'] = {}): TaskQuery => ({
     sql: `SELECT eventID FROM taskDays WHERE ${condition}`,
     values,
   })
@@ -120,7 +139,7 @@ function selectiveFilter({ singleItem, taskID, dayID, taskGroupID, ticket, parki
 }
 
 /** Returns SQL for the tasks that a user is involved in, or undefined if the request isn't limited to one user. */
-function tasksOfUser({ userID }: Reader, request: TaskListRequest) {
+function tasksOfUser({ userID }: Reader, request: TaskListRequest): UserQuery | undefined {
   const withDone = showsDone(request)
   // A task is done for recipients who have done their part, even if others haven't.
   const assigned = `SELECT eventID FROM taskRecipients
@@ -128,9 +147,12 @@ function tasksOfUser({ userID }: Reader, request: TaskListRequest) {
   const created = `SELECT eventID FROM taskDays WHERE createrID = $person ${withDone ? '' : 'AND isDone = 0'}`
   const observed = `SELECT eventID FROM entryReaders JOIN taskDays ON taskID = entryID AND taskDays.dayID = entryReaders.dayID
     WHERE userID = $person AND kind = 'task' AND isObserver = 1`
-  const all = `${assigned} UNION ${created}`
-  const parts = new Map(Object.entries({ my: all, byMe: created, forMe: assigned, observed }))
-  const person = Number(request.userID) || userID
-  const sql = parts.get(request.filter ?? '') ?? (Number(request.userID) ? all : undefined)
-  return sql ? { sql, values: { person }, isReader: person === userID } : undefined
+  const assignedOrCreated = `${assigned} UNION ${created}`
+  const queries = new Map(Object.entries({ my: assignedOrCreated, byMe: created, forMe: assigned, observed }))
+  const requestedUserID = Number(request.userID)
+  const defaultQuery = requestedUserID ? assignedOrCreated : undefined
+  const sql = queries.get(request.filter ?? '') ?? defaultQuery
+  if (!sql) return undefined
+  const person = requestedUserID || userID
+  return { sql, values: { person }, isReader: person === userID }
 }

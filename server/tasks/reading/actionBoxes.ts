@@ -6,8 +6,9 @@ import { toolsOf } from '../../core/org/tools.ts'
 import { escapeHtml } from '../../core/requests/pages.ts'
 import { textsFor } from '../../core/texts.ts'
 import { mayReadResult, rightsOn } from '../rights.ts'
-import type { OccurrenceRow, HistoryRow } from '../rows.ts'
+import { optionsOf, type OccurrenceRow, type HistoryRow } from '../rows.ts'
 
+/** Returns the tool to which an entry belongs, with its names in the language of the user. */
 export function toolOf(db: Database, readerID: number, { type, quorlID }: Pick<OccurrenceRow, 'type' | 'quorlID'>) {
   const tool = toolsOf(db, quorlID).find(tool => tool.v2_tasks_type === type)
   return tool && translateDefaultNames(textsFor(db, readerID), tool)
@@ -24,13 +25,20 @@ const shownTypes: ActionBoxValue['type'][] = [
   'select',
 ]
 
-const valueOf = (field: GenericField, value: unknown): ActionBoxValue => ({
-  label: field.label ?? field.name,
-  type: shownTypes.find(type => type === field.type) ?? 'string',
-  value: typeof value === 'object' ? JSON.stringify(value) : value,
-})
-
 const isSet = (value: unknown) => value !== undefined && value !== null && value !== '' && value !== '[]'
+
+/** Returns the fields that have a value, as the detail page shows them. */
+function filledFields(fields: GenericField[], valueOf: (name: string) => unknown): ActionBoxValue[] {
+  const filled = fields.filter(field => isSet(valueOf(field.name)))
+  return filled.map(field => {
+    const value = valueOf(field.name)
+    return {
+      label: field.label ?? field.name,
+      type: shownTypes.find(type => type === field.type) ?? 'string',
+      value: typeof value === 'object' ? JSON.stringify(value) : value,
+    }
+  })
+}
 
 /** Returns the additional fields that users filled in for status actions, as far as this user may read them. */
 export function actionFieldValues(db: Database, readerID: number, occurrence: OccurrenceRow) {
@@ -48,26 +56,16 @@ export function actionFieldValues(db: Database, readerID: number, occurrence: Oc
 export function actionBoxes(db: Database, readerID: number, occurrence: OccurrenceRow): ActionBox[] {
   const tool = toolOf(db, readerID, occurrence)
   if (!tool) return []
-  const stored =
-    (JSON.parse(occurrence.options) as { additionalFields?: Record<string, unknown> }).additionalFields ?? {}
-  const toolFields = (tool.additionalFields ?? []).flatMap(field =>
-    isSet(stored[field.name]) ? [valueOf(field, stored[field.name])] : [],
-  )
-  const actionFields = actionFieldValues(db, readerID, occurrence).map(
-    ({ action, createrID, createTime, fields }): ActionBox => {
-      const definitions = tool.actionFields?.[action] ?? []
-      return {
-        headline: escapeHtml(tool.titleDetail ?? tool.name),
-        show: true,
-        user: createrID,
-        time: createTime,
-        values: definitions.flatMap(field => {
-          const value = fields.find(item => item.name === field.name)?.value
-          return isSet(value) ? [valueOf(field, value)] : []
-        }),
-      }
-    },
-  )
   const headline = escapeHtml(tool.titleDetail ?? tool.name)
-  return toolFields.length ? [{ headline, show: true, values: toolFields }, ...actionFields] : actionFields
+  const boxes: ActionBox[] = []
+  const { additionalFields: storedValues = {} } = optionsOf(occurrence)
+  const toolValues = filledFields(tool.additionalFields ?? [], name => storedValues[name])
+  if (toolValues.length) boxes.push({ headline, show: true, values: toolValues })
+
+  for (const { action, createrID, createTime, fields } of actionFieldValues(db, readerID, occurrence)) {
+    const valueOf = (name: string) => fields.find(field => field.name === name)?.value
+    const values = filledFields(tool.actionFields?.[action] ?? [], valueOf)
+    boxes.push({ headline, show: true, user: createrID, time: createTime, values })
+  }
+  return boxes
 }

@@ -14,6 +14,10 @@ import { taskEvents } from './record.ts'
 import { readableAnswers } from '../rights.ts'
 import { isStartedSql, optionsOf, taskRef, type OccurrenceRow } from '../rows.ts'
 
+/**
+ * Adds the linked entry to a file: the checklist with its current machines, or an entry that the user may read. Returns
+ * an empty list if there is none.
+ */
 function shownFile(
   db: Database,
   userID: number,
@@ -22,7 +26,9 @@ function shownFile(
 ): AttachmentRecord[] {
   if (file.role !== 'checklist') return linkedFile(db, userID, file)
   const checklist = occurrence.checklistID ? readChecklist(db, occurrence.checklistID) : undefined
-  return checklist ? [{ ...file, item: withReplacedMachines(db, checklist, loadAnswers(db, taskRef(occurrence))) }] : []
+  if (!checklist) return []
+  const answers = loadAnswers(db, taskRef(occurrence))
+  return [{ ...file, item: withReplacedMachines(db, checklist, answers) }]
 }
 
 /**

@@ -14,7 +14,8 @@ import { findOccurrence } from '../rows.ts'
 function linkedEvent(db: Database, userID: number, item: unknown): TaskEvent | undefined {
   const { taskID, dayID } = (item ?? {}) as { taskID?: unknown; dayID?: unknown }
   const occurrence = taskID ? findOccurrence(db, Number(taskID), Number(dayID ?? 0)) : undefined
-  return occurrence && mayRead(db, occurrence, userID) ? taskEvents(db, userID, [occurrence])[0] : undefined
+  if (!occurrence || !mayRead(db, occurrence, userID)) return undefined
+  return taskEvents(db, userID, [occurrence])[0]
 }
 
 /** Returns a linked entry without occurrences, such as a post, if the user may read it. */
@@ -28,33 +29,37 @@ function linkedPost(db: Database, userID: number, { type, ID }: { type: unknown;
 /** Returns the linked template for a follow-up. */
 function linkedTemplate(db: Database, userID: number, templateID: unknown) {
   const template = findTemplate(db, userID, Number(templateID))
-  return template && { ID: template.ID, title: template.title, itemType: template.itemType }
+  if (!template) return undefined
+  return { ID: template.ID, title: template.title, itemType: template.itemType }
 }
 
+/** Returns a function that loads the handover or task that was created from an answer, if the user may read it. */
 export const createFollowUpLoader =
   (db: Database, userID: number): ShowFollowUp =>
   ({ itemType, itemID, dayID }): QuestResponse['item'] | undefined => {
     if (itemType === 'handover') {
-      const value = linkedPost(db, userID, { type: itemType, ID: itemID })
-      return value && { type: 'handover', value }
+      const handover = linkedPost(db, userID, { type: itemType, ID: itemID })
+      return handover && { type: 'handover', value: handover }
     }
-    const value = linkedEvent(db, userID, { taskID: itemID, dayID })
-    return value && { type: 'tmEvent', value }
+    const event = linkedEvent(db, userID, { taskID: itemID, dayID })
+    return event && { type: 'tmEvent', value: event }
   }
-
-const withItem = (file: AttachmentRecord, item?: { title: string }): AttachmentRecord[] =>
-  item ? [{ ...file, item, title: item.title }] : []
 
 /**
  * Adds the linked entry to an attached link. Returns an empty list if the entry was deleted, or if the user may not
  * read it.
  */
 export function linkedFile(db: Database, userID: number, file: AttachmentRecord): AttachmentRecord[] {
+  const isLink = file.role === 'template' || (/\/(origin|followUp)$/.test(file.role) && file.item)
+  if (!isLink) return [file]
+  const item = linkedItem(db, userID, file)
+  return item ? [{ ...file, item, title: item.title }] : []
+}
+
+/** Returns the entry to which an attached link leads. Undefined if the user may not read it. */
+function linkedItem(db: Database, userID: number, file: AttachmentRecord): { title: string } | undefined {
   const { taskID, itemType, type, ID } = (file.item ?? {}) as Record<string, unknown>
-  if (file.role === 'template') return withItem(file, linkedTemplate(db, userID, ID))
-  if (!/\/(origin|followUp)$/.test(file.role) || !file.item) return [file]
-  return withItem(
-    file,
-    taskID ? linkedEvent(db, userID, file.item) : linkedPost(db, userID, { type: itemType ?? type, ID }),
-  )
+  if (file.role === 'template') return linkedTemplate(db, userID, ID)
+  if (taskID) return linkedEvent(db, userID, file.item)
+  return linkedPost(db, userID, { type: itemType ?? type, ID })
 }

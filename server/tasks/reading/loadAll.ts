@@ -1,4 +1,4 @@
-import { progressOf } from '../../checklists/responses.ts'
+import { progressOf, type AnswerCount } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import { isAdmin } from '../../core/org/rights.ts'
 import type { AttachmentRow } from '../../entries/files/attachments.ts'
@@ -15,32 +15,31 @@ export function loadProgress(db: Database, occurrences: OccurrenceRow[]) {
     'SELECT ID, questCount FROM checklists WHERE ID IN (SELECT value FROM json_each(?))',
     JSON.stringify(occurrences.map(occurrence => occurrence.checklistID)),
   )
-  const withList = occurrences.filter(({ checklistID }) => checklistID)
-  const answerCounts = [...Map.groupBy(withList, occurrence => optionsOf(occurrence).finishType === 'all')].flatMap(
-    ([isOfEach, group]) => [...progressOf(db, 'task', group.map(taskRef), isOfEach)],
-  )
+  const withChecklist = occurrences.filter(({ checklistID }) => checklistID)
+  const bySeparation = Map.groupBy(withChecklist, occurrence => optionsOf(occurrence).finishType === 'all')
+  const answerCounts = new Map<string, AnswerCount[]>()
+  // If every recipient has a checklist of their own, all answers to an item count, otherwise only the first one.
+  for (const [isSeparate, group] of bySeparation) {
+    for (const [key, counts] of progressOf(db, 'task', group.map(taskRef), isSeparate)) answerCounts.set(key, counts)
+  }
   return {
     questCounts: new Map(questCounts.map(({ ID, questCount }) => [ID, questCount])),
-    answerCounts: new Map(answerCounts),
+    answerCounts,
   }
 }
 
 /** Loads everything that is needed to show these tasks, with a few queries for all of them. */
 export function loadAll(db: Database, userID: number, occurrences: OccurrenceRow[]) {
   const eventIDs = occurrences.map(occurrence => occurrence.eventID)
-  const events = JSON.stringify(eventIDs)
-  const nodes = occurrences.flatMap(occurrence => [occurrence.categoryID ?? 0, occurrence.locationID ?? 0])
+  const eventIDsJson = JSON.stringify(eventIDs)
+  const locationIDs = occurrences.map(({ locationID }) => locationID).filter(ID => ID !== null)
+  const categoryIDs = occurrences.map(({ categoryID }) => categoryID).filter(ID => ID !== null)
+  const quorlIDs = [...new Set(occurrences.map(occurrence => occurrence.quorlID))]
   const groupByEvent = <Row extends { eventID: number }>(rows: Row[]) => Map.groupBy(rows, row => row.eventID)
-  const admins = new Map(
-    [...new Set(occurrences.map(occurrence => occurrence.quorlID))].map(quorlID => [
-      quorlID,
-      isAdmin(db, userID, quorlID),
-    ]),
-  )
-
   const tools = new Map<string, ReturnType<typeof toolOf>>()
   return {
-    admins,
+    /** Whether the user is an administrator of each hotel. */
+    admins: new Map(quorlIDs.map(quorlID => [quorlID, isAdmin(db, userID, quorlID)])),
     editsTemplate: ({ taskID }: OccurrenceRow) => mayEditContent(db, userID, 'task', taskID),
     actionFields(occurrence: OccurrenceRow) {
       if (builtInLists.includes(occurrence.list)) return undefined
@@ -48,26 +47,22 @@ export function loadAll(db: Database, userID: number, occurrences: OccurrenceRow
       if (!tools.has(key)) tools.set(key, toolOf(db, userID, occurrence))
       return tools.get(key)?.actionFields
     },
-    names: nodeLabels(db, nodes),
-    rooms: loadRooms(
-      db,
-      userID,
-      [...admins.keys()],
-      occurrences.flatMap(occurrence => occurrence.locationID ?? []),
-    ),
+    /** The names of types and locations. */
+    names: nodeLabels(db, [...categoryIDs, ...locationIDs]),
+    rooms: loadRooms(db, userID, quorlIDs, locationIDs),
     ...loadProgress(db, occurrences),
     recipients: groupByEvent(recipientsOf(db, eventIDs)),
     history: groupByEvent(
       db.all<HistoryRow>(
         `SELECT ID, eventID, userID, createrID, action, state, result, fields, createTime
          FROM taskHistory WHERE eventID IN (SELECT value FROM json_each(?)) ORDER BY ID`,
-        events,
+        eventIDsJson,
       ),
     ),
     dispatchers: groupByEvent(
       db.all<{ eventID: number; userID: number }>(
         'SELECT eventID, userID FROM taskDispatchers WHERE eventID IN (SELECT value FROM json_each(?))',
-        events,
+        eventIDsJson,
       ),
     ),
     readers: groupByEvent(
@@ -75,7 +70,7 @@ export function loadAll(db: Database, userID: number, occurrences: OccurrenceRow
         `SELECT eventID, userID, isObserver, isIgnorer
          FROM taskDays CROSS JOIN entryReaders ON kind = 'task' AND entryID = taskID AND entryReaders.dayID = taskDays.dayID
          WHERE eventID IN (SELECT value FROM json_each(?)) AND (isObserver OR isIgnorer)`,
-        events,
+        eventIDsJson,
       ),
     ),
     comments: new Map(
@@ -86,7 +81,7 @@ export function loadAll(db: Database, userID: number, occurrences: OccurrenceRow
              CROSS JOIN commentThreads ON kind = 'task' AND entryID = taskID AND commentThreads.dayID = taskDays.dayID
              CROSS JOIN comments ON threadID = commentThreads.ID
            WHERE eventID IN (SELECT value FROM json_each(?)) GROUP BY eventID`,
-          events,
+          eventIDsJson,
         )
         .map(({ eventID, count }) => [eventID, count]),
     ),
@@ -99,7 +94,7 @@ export function loadAll(db: Database, userID: number, occurrences: OccurrenceRow
              AND (part = '' OR part GLOB 'result/*')
            JOIN attachments ON poolID = attachmentPools.ID
          WHERE eventID IN (SELECT value FROM json_each(?)) ORDER BY attachments.ID`,
-        events,
+        eventIDsJson,
       ),
     ),
   }

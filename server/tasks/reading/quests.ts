@@ -16,11 +16,12 @@ export function questTitle(quest: Quest): string {
  */
 export function questTitles<Item extends Quest>(quests: Item[]): Map<Item, string> {
   const titles = new Map(quests.map(quest => [quest, questTitle(quest)]))
-  const byTitle = Map.groupBy(titles.values(), title => title)
-  let place = ''
+  const sameTitles = Map.groupBy(titles.values(), title => title)
+  let checkpoint = ''
   for (const [quest, title] of titles) {
-    if (quest.questType === 'checkpoint') place = title
-    else if (place && byTitle.get(title)!.length > 1) titles.set(quest, `${place}: ${title}`)
+    const isAmbiguous = sameTitles.get(title)!.length > 1
+    if (quest.questType === 'checkpoint') checkpoint = title
+    else if (checkpoint && isAmbiguous) titles.set(quest, `${checkpoint}: ${title}`)
   }
   return titles
 }
@@ -29,6 +30,6 @@ export function questTitles<Item extends Quest>(quests: Item[]): Map<Item, strin
 export function responseValue({ questType, response: kind }: Quest, response: unknown): string | number | null {
   const number = parseStoredNumber(response)
   if (number === undefined) return null
-  const isNumber = (kind === 'number' || questType === 'measurement') && !Number.isNaN(number)
-  return isNumber ? number : String(response)
+  const asksForNumber = kind === 'number' || questType === 'measurement'
+  return asksForNumber && !Number.isNaN(number) ? number : String(response)
 }

@@ -39,7 +39,13 @@ function textsOfFields(db: Database, IDs: number[]): Map<number, string[]> {
     JSON.stringify(IDs),
     JSON.stringify(builtInLists),
   )
-  return new Map([...Map.groupBy(rows, row => row.taskID)].map(([ID, group]) => [ID, group.map(({ text }) => text)]))
+  const texts = new Map<number, string[]>()
+  for (const { taskID, text } of rows) {
+    const textsOfTask = texts.get(taskID) ?? []
+    textsOfTask.push(text)
+    texts.set(taskID, textsOfTask)
+  }
+  return texts
 }
 
 /**
@@ -59,12 +65,10 @@ export const taskSearch: Searchable = {
        WHERE isDraft = 0`,
       JSON.stringify(IDs),
     )
-    const paths = allPathNames(
-      db,
-      rows.flatMap(({ categoryID, locationID }) => [categoryID ?? 0, locationID ?? 0]),
-    )
+    const nodeIDs = rows.flatMap(({ categoryID, locationID }) => [categoryID ?? 0, locationID ?? 0])
+    const paths = allPathNames(db, nodeIDs)
     const pathOf = (nodeID: number | null) => paths.get(nodeID ?? 0) ?? []
-    const fields = textsOfFields(db, IDs)
+    const fieldTexts = textsOfFields(db, IDs)
     return rows.map((row): SearchItem => {
       const { ID, ticket, title, text, catExtra, locExtra, tags } = row
       const place = pathOf(row.locationID)
@@ -77,11 +81,12 @@ export const taskSearch: Searchable = {
         title,
         codes: [`#${ID}`, ticket ? `#${ticket}` : '', place.at(-1) ?? ''],
         names: [...place, locExtra, ...pathOf(row.categoryID), catExtra, ...JSON.parse(tags)].filter(Boolean),
-        texts: [plainText(text, enough), ...(fields.get(ID) ?? [])],
+        texts: [plainText(text, enough), ...(fieldTexts.get(ID) ?? [])],
       }
     })
   },
 
+  /** Returns the current occurrence with the same content. An occurrence with comments is opened itself. */
   occurrenceToOpen(db, { ID, dayID }) {
     const days = `
       SELECT taskDays.* FROM taskDays JOIN taskDays AS found USING (taskID, versionID)
