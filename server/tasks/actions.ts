@@ -25,78 +25,89 @@ type Offers = [ActionTarget, TaskActionName[]][]
  * colleague has already accepted it. While that colleague is absent, the others can still accept it.
  */
 export function createTakenCheck(progress: TaskProgress): (recipient: Recipient) => boolean {
-  const hasDoer =
-    progress.finishType === 'one' &&
-    activeRecipientsOf(progress).some(
-      recipient => recipient.state !== 'pending' && !(recipient.isAway && isOpen(recipient)),
-    )
-  return ({ state }) => hasDoer && state === 'pending'
+  const hasAccepted = (recipient: Recipient) => {
+    const isAbsent = recipient.isAway && isOpen(recipient)
+    return recipient.state !== 'pending' && !isAbsent
+  }
+  const isAccepted = progress.finishType === 'one' && activeRecipientsOf(progress).some(hasAccepted)
+  return ({ state }) => isAccepted && state === 'pending'
 }
 
-function ownActions(progress: TaskProgress, recipient: Recipient, isTaken: boolean): TaskActionName[] {
-  // A recipient can decline only if somebody else can do the task instead.
-  const decline: TaskActionName[] =
-    progress.finishType === 'one' && activeRecipientsOf(progress).length > 1 ? ['cancel'] : []
-  const { state } = recipient
-  if (!isOpenState(state)) return state === 'done' ? ['reopen'] : []
+/** Returns what a recipient can do with their own part of the task. */
+function ownActions(progress: TaskProgress, { state }: Recipient, isTaken: boolean): TaskActionName[] {
+  if (state === 'done') return ['reopen']
+  if (!isOpenState(state)) return []
+  // Any recipient can complete the entry of a tool: see `isToolEntry`.
   if (isTaken) return progress.isToolEntry ? ['do'] : []
-  return [...openActions[state], ...decline]
+  // A recipient can decline only if somebody else can do the task instead.
+  const canDecline = progress.finishType === 'one' && activeRecipientsOf(progress).length > 1
+  return canDecline ? [...openActions[state], 'cancel'] : [...openActions[state]]
 }
 
+/** Returns what a user who manages the task can do for another recipient. */
 function actionsForAnother(progress: TaskProgress, recipient: Recipient, isTaken: boolean): TaskActionName[] {
   // If the recipients complete a task together ("coop"), its result is approved or reopened for all of them, not for a
   // single one.
-  if (progress.finishType === 'coop' && activeRecipientsOf(progress).length > 1)
-    return isOpen(recipient) ? ['remind'] : []
+  const isShared = progress.finishType === 'coop' && activeRecipientsOf(progress).length > 1
+  if (isShared) return isOpen(recipient) ? ['remind'] : []
   if (recipient.state === 'inEvaluation') return ['finish', 'regress']
   if (recipient.state === 'done') return ['reopen']
   return isTaken ? [] : ['do', 'remind']
 }
 
+/** Returns what a user who manages the task can do for all recipients at once. */
 function actionsForAll(progress: TaskProgress): TaskActionName[] {
   const active = activeRecipientsOf(progress)
+  if (!active.length) return progress.isDone ? ['reopen'] : ['do']
   // The list of a single recipient already has all actions.
   if (active.length === 1) return []
-  if (active.length ? active.every(recipient => recipient.state === 'done') : progress.isDone) return ['reopen']
+  if (active.every(recipient => recipient.state === 'done')) return ['reopen']
+
+  const actions: TaskActionName[] = []
+  if (active.some(isOpen)) actions.push('do')
   const resultCount = active.filter(recipient => recipient.state === 'inEvaluation').length
-  const offers: TaskActionName[] = !active.length || active.some(isOpen) ? ['do'] : []
-  return resultCount > 1 ? [...offers, 'finish', 'regress'] : offers
+  if (resultCount > 1) actions.push('finish', 'regress')
+  return actions
 }
 
+/** Returns the actions that the user is offered, by their target. Some lists may be empty. */
 function offers(progress: TaskProgress, viewer: Viewer): Offers {
-  if (progress.inDispatch) {
-    if (!viewer.dispatch) return []
-    return [['global', progress.recipients.length ? ['dispatch', 'dispatchWithChanges'] : ['dispatchWithChanges']]]
-  }
+  if (progress.inDispatch) return viewer.dispatch ? [['global', dispatchActions(progress)]] : []
+
   // If one recipient is enough, or all complete the task together, then a completed task is over for everybody.
   const isOver = progress.finishType !== 'all' && ['inEvaluation', 'done'].includes(taskStateOf(progress))
   const isTaken = createTakenCheck(progress)
-  const lists: Offers = activeRecipientsOf(progress)
-    .filter(recipient => !isOver || !isOpen(recipient))
-    .map(recipient => {
-      if (recipient.userID === viewer.userID)
-        return [recipient.userID, ownActions(progress, recipient, isTaken(recipient))]
-      return [recipient.userID, viewer.manage ? actionsForAnother(progress, recipient, isTaken(recipient)) : []]
-    })
-  const hasAll = !isOver || progress.finishType === 'coop' || !lists.length
-  return viewer.manage && hasAll ? [...lists, ['global', actionsForAll(progress)]] : lists
+  const lists: Offers = []
+  for (const recipient of activeRecipientsOf(progress)) {
+    if (isOver && isOpen(recipient)) continue
+    let actions: TaskActionName[] = []
+    if (recipient.userID === viewer.userID) actions = ownActions(progress, recipient, isTaken(recipient))
+    else if (viewer.manage) actions = actionsForAnother(progress, recipient, isTaken(recipient))
+    lists.push([recipient.userID, actions])
+  }
+  const isOfferedForAll = !isOver || progress.finishType === 'coop' || !lists.length
+  if (viewer.manage && isOfferedForAll) lists.push(['global', actionsForAll(progress)])
+  return lists
 }
+
+/** Without recipients, the dispatcher has to choose some first. */
+const dispatchActions = ({ recipients }: TaskProgress): TaskActionName[] =>
+  recipients.length ? ['dispatch', 'dispatchWithChanges'] : ['dispatchWithChanges']
 
 /** Input fields that a tool defines for an action, by the action's name. */
 export type ActionFields = Partial<Record<string, GenericField[]>>
 
 /** Returns the actions that the user is offered: for each recipient, and for the whole task ("global"). */
 export function offeredActions(progress: TaskProgress, viewer: Viewer, fields: ActionFields = {}): TaskActions {
+  // Responses leave out fields that are undefined.
   const describe = (action: TaskActionName): TaskAction => ({
     action,
     needsResult: action === 'do' && progress.needsResult,
-    ...(fields[action] && { additionalFields: fields[action] }),
+    additionalFields: fields[action],
   })
   const lists = offers(progress, viewer).filter(([, actions]) => actions.length)
-  return {
-    length: lists.length,
-    elements: Object.fromEntries(lists.map(([target, actions]) => [target, actions.map(describe)])),
-  }
+  const elements = Object.fromEntries(lists.map(([target, actions]) => [target, actions.map(describe)]))
+  return { length: lists.length, elements }
 }
 
 /** Error if a status action isn't possible any more. The app explains that somebody else was probably faster. */

@@ -8,12 +8,15 @@ import { pathTo, type TreeName } from '../core/org/trees.ts'
 export const inheritedField = (db: Database, nodeID: number, field: string): unknown =>
   inheritedValue(pathTo(db, nodeID), field)
 
-export const rootNodeID = (db: Database, tree: TreeName | undefined, quorlID: number): number | null =>
-  db.get<{ ID: number }>(
+/** Returns the root of a tree, whose settings all types inherit. */
+export function rootNodeID(db: Database, tree: TreeName | undefined, quorlID: number): number | null {
+  const root = db.get<{ ID: number }>(
     'SELECT ID FROM treeNodes WHERE tree = ? AND quorlID = ? AND parentID IS NULL',
     tree ?? '',
     quorlID,
-  )?.ID ?? null
+  )
+  return root?.ID ?? null
+}
 
 /** Returns the path of each node: the names from below the root down to the node itself. */
 export function allPathNames(db: Database, nodeIDs: number[]): Map<number, string[]> {
@@ -44,17 +47,29 @@ export function nodeLabels(db: Database, nodeIDs: number[]): Map<number, string>
        UNION ALL
        SELECT nodeID, treeNodes.parentID, treeNodes.name, height + 1, instr(treeNodes.fields, '"showNameOnChilds"')
        FROM treeNodes JOIN path ON treeNodes.ID = path.parentID)
-     SELECT * FROM path ORDER BY height DESC`,
+     SELECT * FROM path ORDER BY height DESC -- from the root down to the node`,
     JSON.stringify(nodeIDs),
   )
-  const found = new Map<number, string[]>()
+  const namesOfNodes = new Map<number, string[]>()
   for (const { nodeID, parentID, name, height, isWritten } of rows) {
-    const above = found.get(nodeID)
-    if (above || isWritten || !height) found.set(nodeID, [...(above ?? []), ...(parentID === null ? [] : [name])])
+    const namesAbove = namesOfNodes.get(nodeID)
+    const isNodeItself = height === 0
+    if (!namesAbove && !isWritten && !isNodeItself) continue
+    const names = namesAbove ?? []
+    // The root is the hotel itself, so leave it out.
+    const isRoot = parentID === null
+    if (!isRoot) names.push(name)
+    namesOfNodes.set(nodeID, names)
   }
-  return new Map([...found].flatMap(([nodeID, names]) => (names.length ? [[nodeID, names.join(' > ')]] : [])))
+  const withNames = [...namesOfNodes].filter(([, names]) => names.length)
+  return new Map(withNames.map(([nodeID, names]) => [nodeID, names.join(' > ')]))
 }
 
 /** Returns the location of a task as the app shows it. */
-export const locationText = (db: Database, { locationID, locExtra }: { locationID: number | null; locExtra: string }) =>
-  [locationID && nodeLabels(db, [locationID]).get(locationID), locExtra].filter(Boolean).join(', ')
+export function locationText(
+  db: Database,
+  { locationID, locExtra }: { locationID: number | null; locExtra: string },
+): string {
+  const location = locationID ? nodeLabels(db, [locationID]).get(locationID) : undefined
+  return [location, locExtra].filter(Boolean).join(', ')
+}

@@ -21,6 +21,7 @@ export const fieldsOfDataType = (db: Database, dataTypeID: number): CustomField[
     )
     .map(parseFieldRow)
 
+/** Each value has one field for each type, as the app expects. Only the one of its own type is set. */
 const columns = {
   numberValue: null,
   stringValue: null,
@@ -55,17 +56,21 @@ export function storeFieldValues(
   { dataTypeID, customFieldsValues }: Pick<TaskEditRequest, 'dataTypeID' | 'customFieldsValues'>,
   previous: FieldsOfEntry = { dataTypeID: null, customFieldPoolID: null },
 ): FieldsOfEntry {
-  const found = db.get<{ ID: number }>(
+  const dataType = db.get<{ ID: number }>(
     'SELECT ID FROM dataTypes WHERE ID = ? AND quorlID = ?',
     Number(dataTypeID) || 0,
     quorlID,
   )
-  const type = found?.ID ?? null
+  const newTypeID = dataType?.ID ?? null
+  // The form didn't load the fields.
   if (customFieldsValues === undefined) {
-    return { dataTypeID: type ?? previous.dataTypeID, customFieldPoolID: previous.customFieldPoolID }
+    return { dataTypeID: newTypeID ?? previous.dataTypeID, customFieldPoolID: previous.customFieldPoolID }
   }
-  const previousPoolID = type && type === previous.dataTypeID ? previous.customFieldPoolID : null
-  if (!customFieldsValues?.length) return { dataTypeID: type, customFieldPoolID: previousPoolID }
+  // Another data type has other fields, so the previous values don't apply to it.
+  const keepsType = newTypeID !== null && newTypeID === previous.dataTypeID
+  const previousPoolID = keepsType ? previous.customFieldPoolID : null
+  if (!customFieldsValues?.length) return { dataTypeID: newTypeID, customFieldPoolID: previousPoolID }
+
   const poolID = Number(db.run('INSERT INTO customFieldPools (quorlID) VALUES (?)', quorlID).lastInsertRowid)
   db.run(
     `INSERT INTO customFieldValues (poolID, customFieldID, value)
@@ -83,22 +88,23 @@ export function storeFieldValues(
       quorlID,
     )
   }
-  return { dataTypeID: type, customFieldPoolID: poolID }
+  return { dataTypeID: newTypeID, customFieldPoolID: poolID }
 }
 
 /**
- * Applies what changed between `before` and `now` to the custom fields of another version (`own`). The data type is
- * that of `now`.
+ * Applies what changed between `before` and `after` to the custom fields of another version (`current`). The data type is
+ * that of `after`.
  */
 export function mergeFieldValues(
   db: Database,
   quorlID: number,
-  own: FieldsOfEntry,
+  current: FieldsOfEntry,
   before: FieldsOfEntry,
-  now: FieldsOfEntry,
+  after: FieldsOfEntry,
 ): FieldsOfEntry {
-  const valuesOf = ({ customFieldPoolID }: FieldsOfEntry) => fieldValues(db, customFieldPoolID ?? 0)
-  const previous = valuesOf(before)
-  const changed = valuesOf(now).filter(value => !previous.some(other => isDeepStrictEqual(other, value)))
-  return storeFieldValues(db, quorlID, { dataTypeID: now.dataTypeID ?? undefined, customFieldsValues: changed }, own)
+  const valuesBefore = fieldValues(db, before.customFieldPoolID ?? 0)
+  const valuesAfter = fieldValues(db, after.customFieldPoolID ?? 0)
+  const isUnchanged = (value: CustomFieldValue) => valuesBefore.some(previous => isDeepStrictEqual(previous, value))
+  const customFieldsValues = valuesAfter.filter(value => !isUnchanged(value))
+  return storeFieldValues(db, quorlID, { dataTypeID: after.dataTypeID ?? undefined, customFieldsValues }, current)
 }

@@ -96,21 +96,24 @@ export function taskRights(
   occurrence: Pick<OccurrenceRow, 'list' | 'state' | 'options'>,
   relation: TaskRelation,
 ): TaskRights {
+  const { list, state } = occurrence
   const { recipientEdit, privateResult } = optionsOf(occurrence)
+  const isDone = state === 'done'
   const manage = relation.isCreater || relation.isAdmin
-  const dispatch = relation.isDispatcher && occurrence.state === 'inDispatch'
+  const dispatch = relation.isDispatcher && state === 'inDispatch'
   // A completed entry of a custom tool is a record, such as lost property that was returned. Recipients can't change it
   // any more.
-  const isOnRecord = occurrence.state === 'done' && !builtInLists.includes(occurrence.list)
-  const mayComplete = relation.isRecipient && recipientEdit && occurrence.list !== 'template' && !isOnRecord
-  const edit = manage || dispatch || relation.editsTemplate || mayComplete
+  const isRecord = isDone && !builtInLists.includes(list)
+  const mayEditAsRecipient = relation.isRecipient && recipientEdit && list !== 'template' && !isRecord
+  const edit = manage || dispatch || relation.editsTemplate || mayEditAsRecipient
+  const canBeParked = list === 'repair' && !isDone
   return {
     comment: true,
     edit,
     close: manage,
     manage,
     dispatch,
-    park: occurrence.list === 'repair' && occurrence.state !== 'done' && (edit || relation.isRecipient),
+    park: canBeParked && (edit || relation.isRecipient),
     readResults: manage || !privateResult,
   }
 }
@@ -150,10 +153,11 @@ export function readableAnswers<Row extends Pick<Answer, 'userID' | 'activeUserI
   answers: Row[],
 ): Row[] | undefined {
   const { finishType, privateResult } = optionsOf(occurrence)
-  if (!privateResult || finishType !== 'all' || rightsOn(db, occurrence, readerID).readResults) return answers
-  const own = answers.filter(answer => answer.userID === readerID || answer.activeUserID === readerID)
-  const isAsked = recipientsOf(db, [occurrence.eventID]).some(recipient => recipient.userID === readerID)
-  return isAsked || own.length ? own : undefined
+  const isPrivate = privateResult && finishType === 'all'
+  if (!isPrivate || rightsOn(db, occurrence, readerID).readResults) return answers
+  const ownAnswers = answers.filter(answer => answer.userID === readerID || answer.activeUserID === readerID)
+  const isRecipient = recipientsOf(db, [occurrence.eventID]).some(recipient => recipient.userID === readerID)
+  return isRecipient || ownAnswers.length ? ownAnswers : undefined
 }
 
 /**
@@ -161,9 +165,10 @@ export function readableAnswers<Row extends Pick<Answer, 'userID' | 'activeUserI
  * result or answer.
  */
 export function mayOpenPart(db: Database, occurrence: OccurrenceRow, userID: number, part: string): boolean {
-  const [, of, ID] = /^(result|quest)\/(\d+)$/.exec(part) ?? []
-  if (!of) return true
-  if (of === 'quest') {
+  // "result/5" has the files of a status change, "quest/7" those of an answer.
+  const [, type, ID] = /^(result|quest)\/(\d+)$/.exec(part) ?? []
+  if (!type) return true
+  if (type === 'quest') {
     const answers = db.all<Answer>('SELECT * FROM questResponses WHERE ID = ?', Number(ID))
     return readableAnswers(db, occurrence, userID, answers)?.length === answers.length
   }
@@ -194,14 +199,13 @@ export function mayReadNotificationText(
 ): boolean {
   if (!optionsOf(occurrence).privateResult) return true
   const rights = rightsOn(db, occurrence, userID)
-  return db
-    .all<HistoryRow>(
-      "SELECT * FROM taskHistory WHERE eventID = ? AND action = ? AND createrID = ? AND result != ''",
-      occurrence.eventID,
-      historyActions[action] ?? action,
-      doerID,
-    )
-    .every(step => mayReadResult(rights, step, userID))
+  const steps = db.all<HistoryRow>(
+    "SELECT * FROM taskHistory WHERE eventID = ? AND action = ? AND createrID = ? AND result != ''",
+    occurrence.eventID,
+    historyActions[action] ?? action,
+    doerID,
+  )
+  return steps.every(step => mayReadResult(rights, step, userID))
 }
 
 /** The rights that determine which fields the form of a task list offers. */

@@ -92,6 +92,7 @@ export interface HistoryRow {
 /** Name of the attachment pool part with the files of a result. */
 export const filesOfResult = ({ ID }: Pick<HistoryRow, 'ID'>) => `result/${ID}` as const
 
+/** SQL that selects occurrences with their content. `text` is the SQL for the text, which can be as long as a book. */
 const selectDays = (text = 'text') => `
   SELECT taskDays.*, title, ${text}, catExtra, locExtra, checklistID, dataTypeID, customFieldPoolID, options,
     ticket, isTemplate, isDraft, includeInAnalytics, repeatType, rate, dayOfWeek, firstDay, lastDay,
@@ -151,10 +152,9 @@ export const findOccurrence = (
  */
 export function currentUntil(timezone = 'UTC'): number {
   const now = unixNow()
-  return Math.min(
-    now + 12 * secondsPerHour,
-    toUnixTime({ day: localTime(now, timezone).day + 1, seconds: 5 * secondsPerHour }, timezone),
-  )
+  const tomorrow = localTime(now, timezone).day + 1
+  const fiveAmTomorrow = toUnixTime({ day: tomorrow, seconds: 5 * secondsPerHour }, timezone)
+  return Math.min(now + 12 * secondsPerHour, fiveAmTomorrow)
 }
 
 /**
@@ -175,20 +175,20 @@ export const timezoneOfTask = (db: Database, taskID: number): string | undefined
   )?.timezone
 
 /** Returns an occurrence to show. Links without a `dayID` lead to the current one of the series. */
-export const findAnyOccurrence = (
+export function findAnyOccurrence(
   db: Database,
   taskID: number,
   dayID: number,
   select = selectDays(),
-): OccurrenceRow | undefined =>
-  findOccurrence(db, taskID, dayID, select) ??
-  (dayID
-    ? undefined
-    : db.get<OccurrenceRow>(
-        `${select} WHERE eventID = ${currentOccurrenceSql('SELECT * FROM taskDays WHERE taskID = ?')}`,
-        taskID,
-        currentUntil(timezoneOfTask(db, taskID)),
-      ))
+): OccurrenceRow | undefined {
+  const occurrence = findOccurrence(db, taskID, dayID, select)
+  if (occurrence || dayID) return occurrence
+  return db.get<OccurrenceRow>(
+    `${select} WHERE eventID = ${currentOccurrenceSql('SELECT * FROM taskDays WHERE taskID = ?')}`,
+    taskID,
+    currentUntil(timezoneOfTask(db, taskID)),
+  )
+}
 
 /**
  * Returns an occurrence that loads its text only when that is accessed: it can be as long as a book, and callers load
@@ -196,8 +196,9 @@ export const findAnyOccurrence = (
  */
 export function findOccurrenceHead(db: Database, taskID: number, dayID: number): OccurrenceRow | undefined {
   const occurrence = findAnyOccurrence(db, taskID, dayID, selectWithoutText)
-  const readText = () => readOccurrences(db, [occurrence!.eventID])[0]?.text ?? ''
-  return occurrence && Object.defineProperty(occurrence, 'text', { get: readText })
+  if (!occurrence) return undefined
+  const readText = () => readOccurrences(db, [occurrence.eventID])[0]?.text ?? ''
+  return Object.defineProperty(occurrence, 'text', { get: readText })
 }
 
 export const taskRef = ({ taskID, dayID }: Pick<OccurrenceRow, 'taskID' | 'dayID'>): EntryRef => ({
@@ -226,6 +227,7 @@ export const recipientsOf = (db: Database, eventIDs: number[]) =>
     unixNow(),
   )
 
+/** Returns everything on which the state of a task and its actions depend. */
 export function taskProgress(
   occurrence: Pick<OccurrenceRow, 'createrID' | 'list' | 'state' | 'options'>,
   recipients: (Pick<RecipientRow, 'userID' | 'state'> & { isAway?: 0 | 1 })[],

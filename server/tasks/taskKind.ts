@@ -1,12 +1,12 @@
 import { savedItemTypeOf, notificationTypeOf } from '../../api/org/entryTypes.ts'
 import { openActions } from '../../api/tasks/taskStates.ts'
+import type { Entry } from '../entries/entry.ts'
 import type { EntryKind } from '../entries/entryKind.ts'
 import type { Database } from '../core/data/database.ts'
 import { secondsPerDay } from '../core/time/time.ts'
 import { locationText } from './categories.ts'
 import { taskSeries } from './changing/series.ts'
-import { lockOfList } from './taskLists.ts'
-import { dispatchersOf, usersWhoAssigned, usersIn } from './people.ts'
+import { dispatchersOf, usersForTask, usersWhoAssigned } from './people.ts'
 import { taskEvents } from './reading/record.ts'
 import {
   findOccurrenceHead,
@@ -15,6 +15,7 @@ import {
   readOccurrenceHeads,
   readOccurrences,
   recipientsOf,
+  type OccurrenceRow,
 } from './rows.ts'
 import { taskSearch } from './reading/taskSearch.ts'
 import { usersToNotify } from './changing/notifications/taskNotifications.ts'
@@ -25,16 +26,54 @@ import { hasLaterOccurrences } from './series/series.ts'
 const openStates = Object.keys(openActions).map(state => `'${state}'`)
 
 /** Loads the hidden tasks that hold the content of templates and drafts. Each has a single occurrence. */
-const daysOfContents = (db: Database, IDs: number[]) =>
-  readOccurrences(
-    db,
-    db
-      .all<{ eventID: number }>(
-        "SELECT eventID FROM taskDays WHERE taskID IN (SELECT value FROM json_each(?)) AND list = 'template'",
-        JSON.stringify(IDs),
-      )
-      .map(({ eventID }) => eventID),
+function occurrencesOfContents(db: Database, IDs: number[]): OccurrenceRow[] {
+  const rows = db.all<{ eventID: number }>(
+    "SELECT eventID FROM taskDays WHERE taskID IN (SELECT value FROM json_each(?)) AND list = 'template'",
+    JSON.stringify(IDs),
   )
+  const eventIDs = rows.map(({ eventID }) => eventID)
+  return readOccurrences(db, eventIDs)
+}
+
+/** Describes a task for the code that all kinds of entries share. */
+function taskEntry(db: Database, occurrence: OccurrenceRow): Entry {
+  const { taskID, dayID, eventID, quorlID, createrID, createTime } = occurrence
+  return {
+    kind: 'task',
+    ID: taskID,
+    dayID,
+    quorlID,
+    ...notificationHead(occurrence),
+    createrID,
+    createTime,
+    itemType: notificationTypeOf(occurrence),
+    watchListType: savedItemTypeOf(occurrence),
+    itemID: eventID,
+    info: { taskID, dayID },
+    where: () => locationText(db, occurrence),
+    mayRead: userID => mayRead(db, occurrence, userID),
+    mayOpenFilesOf: (userID, part) => mayOpenPart(db, occurrence, userID, part),
+    mayReadText: (userID, action, doerID) => mayReadNotificationText(db, occurrence, userID, action, doerID),
+    rights: userID => rightsOn(db, occurrence, userID),
+    getRecipients() {
+      if (occurrence.state === 'inDispatch') return dispatchersOf(db, occurrence)
+      return recipientsOf(db, [eventID]).map(({ userID }) => userID)
+    },
+    getParticipants: () => [
+      ...usersToNotify(takeSnapshot(db, occurrence), 'comment'),
+      // Recipients may have questions for the user who assigned the task: its author may only have reported a problem.
+      ...usersWhoAssigned(db, occurrence).filter(userID => mayRead(db, occurrence, userID)),
+    ],
+    goesOn: () => hasLaterOccurrences(occurrence),
+    // The observers whom the author has added, if the author doesn't want notifications of comments for them. Users who
+    // tapped "Observe" themselves are always notified.
+    excludedFollowers() {
+      const { notificationConfig, observers } = optionsOf(occurrence)
+      const isExcluded = notificationConfig.commentSubscriber === false
+      return isExcluded ? usersForTask(db, occurrence, observers) : []
+    },
+  }
+}
 
 /**
  * Connects all types of tasks to the code that entries share: to-dos, walks, inspections, repairs, guest requests and
@@ -48,13 +87,16 @@ export const taskKind: EntryKind = {
   search: taskSearch,
   content: {
     isHidden: (db, ID) => !!db.get('SELECT 1 FROM tasks WHERE ID = ? AND isTemplate = 1', ID),
-    records: (db, userID, IDs) => taskEvents(db, userID, daysOfContents(db, IDs)),
-    remove: (db, ID) => daysOfContents(db, [ID]).forEach(occurrence => taskSeries.remove(db, occurrence, 'onlyMe')),
+    records: (db, userID, IDs) => taskEvents(db, userID, occurrencesOfContents(db, IDs)),
+    remove(db, ID) {
+      for (const occurrence of occurrencesOfContents(db, [ID])) taskSeries.remove(db, occurrence, 'onlyMe')
+    },
     editTime: (db, ID) =>
       db.get<{ time: number | null }>('SELECT max(createTime) AS time FROM taskEdits WHERE taskID = ?', ID)?.time ??
       undefined,
   },
 
+  /** Returns the tasks of a user that were due in the day before `until`, to remind them. */
   due(db, { userID }, until) {
     const occurrences = db.all<{ eventID: number }>(
       `SELECT eventID FROM taskRecipients AS own JOIN taskDays USING (eventID)
@@ -72,46 +114,8 @@ export const taskKind: EntryKind = {
       .slice(0, 30)
       .map(({ taskID: ID, dayID, title }) => ({ ID, dayID, title, path: `/tasks/detail/${ID}/${dayID}` }))
   },
-  find(db, ID, wantedDay) {
-    const occurrence = findOccurrenceHead(db, ID, wantedDay)
-    if (!occurrence) return undefined
-    const { taskID, dayID, eventID, quorlID, createrID, createTime } = occurrence
-    return {
-      kind: 'task',
-      ID,
-      dayID,
-      quorlID,
-      ...notificationHead(occurrence),
-      createrID,
-      createTime,
-      itemType: notificationTypeOf(occurrence),
-      watchListType: savedItemTypeOf(occurrence),
-      itemID: eventID,
-      info: { taskID, dayID },
-      where: () => locationText(db, occurrence),
-      mayRead: userID => mayRead(db, occurrence, userID),
-      mayOpenFilesOf: (userID, part) => mayOpenPart(db, occurrence, userID, part),
-      mayReadText: (userID, action, doerID) => mayReadNotificationText(db, occurrence, userID, action, doerID),
-      rights: userID => rightsOn(db, occurrence, userID),
-      getRecipients: () =>
-        occurrence.state === 'inDispatch'
-          ? dispatchersOf(db, occurrence)
-          : recipientsOf(db, [eventID]).map(({ userID }) => userID),
-      getParticipants: () => [
-        ...usersToNotify(takeSnapshot(db, occurrence), 'comment'),
-        // Recipients may have questions for the user who assigned the task: its author may only have reported a
-        // problem.
-        ...usersWhoAssigned(db, occurrence).filter(userID => mayRead(db, occurrence, userID)),
-      ],
-      goesOn: () => hasLaterOccurrences(occurrence),
-      // The observers whom the author has added, if the author doesn't want notifications of comments for them. Users
-      // who tapped "Observe" themselves are always notified.
-      excludedFollowers() {
-        const { notificationConfig, observers } = optionsOf(occurrence)
-        return notificationConfig.commentSubscriber === false
-          ? usersIn(db, quorlID, observers, lockOfList(occurrence.list))
-          : []
-      },
-    }
+  find(db, ID, dayID) {
+    const occurrence = findOccurrenceHead(db, ID, dayID)
+    return occurrence && taskEntry(db, occurrence)
   },
 }

@@ -7,6 +7,7 @@ import type {
   StatusActionRequest,
   TaskDetailAnswer,
   TaskDetailRequest,
+  TaskEvent,
 } from '../../api/tasks/tasks.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { adminsOf, isAdmin } from '../core/org/rights.ts'
@@ -49,25 +50,48 @@ function requireWithLater(request: FastifyRequest, address: OccurrenceKey): Entr
   return [occurrence, ...laterOccurrences(db, occurrence)].map(taskRef)
 }
 
+/** Returns a task as the API sends it, in its current state. */
+function currentEvent(request: FastifyRequest, { taskID, dayID }: OccurrenceRow): TaskEvent {
+  const { db } = request.server
+  const occurrence = findOccurrence(db, taskID, dayID)!
+  return taskEvents(db, sessionOf(request).userID, [occurrence])[0]!
+}
+
+/** Returns a task with everything that its detail page shows, and marks it as read unless it loads in the background. */
+function detailAnswer(request: FastifyRequest, key: TaskDetailRequest): TaskDetailAnswer {
+  const { db } = request.server
+  const occurrence = openTask(request, key, findAnyOccurrence)
+  const entryRef = taskRef(occurrence)
+  const { userID } = sessionOf(request)
+  const previousReadTime = !key.background && markEntryRead(db, entryRef, userID, readTime(request))
+  return {
+    success: true,
+    event: { ...taskDetail(db, userID, occurrence), previousReadTime: previousReadTime || undefined },
+    updateHistory: updatesOf(db, occurrence),
+    ...editingOf(db, entryRef, userID),
+  }
+}
+
+const actionBody = objectSchema<StatusActionRequest>(
+  { action: stringSchema(50, 1), taskID: idSchema },
+  {
+    dayID: optionalIdSchema,
+    userID: { anyOf: [idSchema, { const: 'global' }] },
+    result: nullableStringSchema(1_000_000),
+    ticket: nullableStringSchema(200),
+    additionalFields: {
+      type: 'array',
+      items: objectSchema({ name: stringSchema(200) }),
+      maxItems: 100,
+      nullable: true,
+    },
+    createTime: timeSchema,
+  },
+)
+
 /** Routes for existing tasks of all kinds: details, status actions, parking, observing and muting. */
 export function singleTaskRoutes(app: FastifyInstance) {
   const { db } = app
-  const toRecord = (request: FastifyRequest, occurrence: OccurrenceRow) =>
-    taskEvents(db, sessionOf(request).userID, [findOccurrence(db, occurrence.taskID, occurrence.dayID)!])[0]!
-
-  const detail = (request: FastifyRequest, key: TaskDetailRequest): TaskDetailAnswer => {
-    const occurrence = openTask(request, key, findAnyOccurrence)
-    const { userID } = sessionOf(request)
-    const previousReadTime = key.background ? false : markEntryRead(db, taskRef(occurrence), userID, readTime(request))
-    const event = { ...taskDetail(db, userID, occurrence), ...(previousReadTime && { previousReadTime }) }
-    return {
-      success: true,
-      event,
-      updateHistory: updatesOf(db, occurrence),
-      ...editingOf(db, taskRef(occurrence), userID),
-    }
-  }
-
   /** Counts the tasks that would have no recipient left if this user were removed. */
   app.post(
     '/tasks2/countOnlyHers',
@@ -92,12 +116,12 @@ export function singleTaskRoutes(app: FastifyInstance) {
         ),
       },
     },
-    request => detail(request, request.body),
+    request => detailAnswer(request, request.body),
   )
   app.get<{ Querystring: { taskID: string; dayID?: string } }>(
     '/tasks2/detail',
     { schema: { querystring: occurrenceKeySchema } },
-    request => detail(request, { ...request.query, background: true }),
+    request => detailAnswer(request, { ...request.query, background: true }),
   )
 
   app.post(
@@ -111,31 +135,15 @@ export function singleTaskRoutes(app: FastifyInstance) {
     },
   )
 
-  const actionBody = objectSchema<StatusActionRequest>(
-    { action: stringSchema(50, 1), taskID: idSchema },
-    {
-      dayID: optionalIdSchema,
-      userID: { anyOf: [idSchema, { const: 'global' }] },
-      result: nullableStringSchema(1_000_000),
-      ticket: nullableStringSchema(200),
-      additionalFields: {
-        type: 'array',
-        items: objectSchema({ name: stringSchema(200) }),
-        maxItems: 100,
-        nullable: true,
-      },
-      createTime: timeSchema,
-    },
-  )
   app.post('/tasks2/doAction', { schema: { body: actionBody } }, (request): StatusActionAnswer => {
     const occurrence = openTask(request, request.body)
     db.transaction(() => applyStatusAction(db, occurrence, sessionOf(request).userID, request.body, tapTime(request)))
-    return { success: true, event: toRecord(request, occurrence) }
+    return { success: true, event: currentEvent(request, occurrence) }
   })
   app.post('/tasks2/remindAll', { schema: { body: occurrenceKeySchema } }, (request): StatusActionAnswer => {
     const occurrence = openTask(request, request.body)
     db.transaction(() => remindAll(db, occurrence, sessionOf(request).userID))
-    return { success: true, event: toRecord(request, occurrence) }
+    return { success: true, event: currentEvent(request, occurrence) }
   })
 
   app.post(
@@ -156,7 +164,8 @@ export function singleTaskRoutes(app: FastifyInstance) {
   )
 
   app.post('/tasks2/observe', { schema: { body: occurrenceKeySchema } }, (request): Answer => {
-    setReaderFlag(db, requireWithLater(request, request.body)[0]!, sessionOf(request).userID, 'isObserver', true)
+    const [occurrence] = requireWithLater(request, request.body)
+    setReaderFlag(db, occurrence!, sessionOf(request).userID, 'isObserver', true)
     return { success: true }
   })
   for (const path of ['ignore', 'unignore']) {

@@ -155,7 +155,7 @@ function select(query: Query, source: Source, part: Part, last?: Position): Posi
   if (wasInPreviousChunk || comesAfterLast) return []
 
   const range = keyRange(query, part, partIndex, last)
-  const values = { ...filters.values, ...source.values, limit: limit + 1 }
+  const values: Filters['values'] = { ...filters.values, ...source.values, limit: limit + 1 }
   for (const index of keys.keys()) {
     values[`from${index}`] = range.from[index]!
     values[`to${index}`] = range.to[index]!
