@@ -8,10 +8,16 @@ import { HttpError } from '../../core/httpError.ts'
 import { objectSchema } from '../../core/requests/schemas.ts'
 import type { Texts } from '../../core/texts.ts'
 import { hotelLabels } from '../../entries/reports/filters.ts'
-import { tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'
+import { tableOf, type Column, type ReportContext, type TableReport } from '../../entries/reports/report.ts'
 import { readableAnswers } from '../rights.ts'
 import { optionsOf, taskRef, type OccurrenceRow } from '../rows.ts'
-import { occurrencesSchema, findChecklistDays, mayReadResults, quorlsOfTemplate } from './checklistDays.ts'
+import {
+  occurrencesSchema,
+  findChecklistDays,
+  mayReadResults,
+  quorlsOfTemplate,
+  type OccurrenceScope,
+} from './checklistDays.ts'
 import { followUpOf, joined } from './pdfContent.ts'
 import { createFollowUpLoader } from '../reading/linkedEntries.ts'
 import { questTitle, responseValue } from '../reading/quests.ts'
@@ -76,6 +82,9 @@ const followUpColumn = (texts: Texts, showFollowUp: ShowFollowUp): Column<Row> =
     answer?.meta ? followUpOf({ item: showFollowUp(JSON.parse(answer.meta)) }, { texts, names }) : '',
 })
 
+/** What all rows of a checklist have in common. */
+type CommonCells = Pick<Row, 'occurrence' | 'hotel' | 'place' | 'names'>
+
 /**
  * Returns a function that creates the rows of a checklist. It caches the titles of items, which have to be parsed from
  * HTML.
@@ -88,33 +97,28 @@ function createRowBuilder() {
     return titles.get(key)!
   }
 
-  return (
-    { quests }: StoredChecklist,
-    answers: ResponseRow[],
-    common: Pick<Row, 'occurrence' | 'hotel' | 'place' | 'names'>,
-  ): Row[] => {
+  return ({ quests }: StoredChecklist, answers: ResponseRow[], common: CommonCells): Row[] => {
     const answersByItem = Map.groupBy(answers, ({ questID }) => questID)
+    const rows: Row[] = []
     let { place } = common
     let section = ''
-    return quests.flatMap(quest => {
+    for (const quest of quests) {
       const title = titleOf(quest)
       if (quest.questType === 'headline') {
         section = title
-        return []
+        continue
       }
       if (quest.questType === 'checkpoint') place = title
-      return (answersByItem.get(quest.ID) ?? [undefined]).map(answer => ({
-        ...common,
-        place,
-        section,
-        title,
-        quest,
-        answer,
-      }))
-    })
+      const row = { ...common, place, section, title, quest }
+      const itemAnswers = answersByItem.get(quest.ID)
+      if (itemAnswers) rows.push(...itemAnswers.map(answer => ({ ...row, answer })))
+      else rows.push(row)
+    }
+    return rows
   }
 }
 
+/** Returns the names of the locations of these tasks. */
 function placeNames(db: Database, occurrences: OccurrenceRow[]): Map<number, string> {
   const rows = db.all<{ ID: number; name: string }>(
     'SELECT ID, name FROM treeNodes WHERE parentID IS NOT NULL AND ID IN (SELECT value FROM json_each(?))',
@@ -126,6 +130,53 @@ function placeNames(db: Database, occurrences: OccurrenceRow[]): Map<number, str
 /** Maximum number of rows. Spreadsheet programs become slow with more. */
 const maxRows = 200_000
 const boolean = { type: 'boolean' }
+
+/** Returns a function that returns the checklist of an occurrence, and caches it: a series usually has only one. */
+function createChecklistReader(db: Database) {
+  const checklists = new Map<number, StoredChecklist>()
+  return ({ checklistID }: OccurrenceRow): StoredChecklist => {
+    if (!checklists.has(checklistID!)) checklists.set(checklistID!, readChecklist(db, checklistID!)!)
+    return checklists.get(checklistID!)!
+  }
+}
+
+/** Loads the rows of the table, with the answers that the user may read. */
+async function* loadRows(
+  { server, session, texts }: ReportContext,
+  { timezone, batches }: ReturnType<typeof findChecklistDays>,
+  hotelOf: ReturnType<typeof hotelLabels>,
+): AsyncGenerator<Row[]> {
+  const { db } = server
+  const createRows = createRowBuilder()
+  const checklistOf = createChecklistReader(db)
+  let count = 0
+  for await (const occurrences of batches()) {
+    const allAnswers = loadAnswersOfAll(db, 'task', occurrences.map(taskRef))
+    const answersByOccurrence = new Map<OccurrenceRow, ResponseRow[]>()
+    for (const occurrence of occurrences) {
+      const answers = allAnswers.get(`${occurrence.taskID} ${occurrence.dayID}`) ?? []
+      const readable = readableAnswers(db, occurrence, session.userID, answers)
+      if (readable) answersByOccurrence.set(occurrence, readable)
+    }
+    const people = [...answersByOccurrence.values()].flat().flatMap(answer => [answer.userID, answer.activeUserID])
+    const names = namesOf(db, { people }, texts, timezone)
+    const places = placeNames(db, occurrences)
+    const rows = [...answersByOccurrence].flatMap(([occurrence, answers]) => {
+      const place = joined(places.get(occurrence.locationID ?? 0), occurrence.locExtra)
+      const common = { occurrence, hotel: hotelOf(occurrence.quorlID), place, names }
+      return createRows(withReplacedMachines(db, checklistOf(occurrence), answers), answers, common)
+    })
+    count += rows.length
+    if (count > maxRows) throw new HttpError(400, 'This is too much at once. Please choose a shorter period.')
+    yield rows
+  }
+}
+
+/** Returns which occurrences the table contains. */
+function scopeOf({ allFromTemplate, withRepeats }: Omit<ChecklistExportRequest, 'format'>): OccurrenceScope {
+  if (allFromTemplate) return 'template'
+  return withRepeats ? 'series' : 'day'
+}
 
 /** Exports the answers in checklists as a table. */
 export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> = {
@@ -143,47 +194,14 @@ export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> 
     allFromTemplate ? quorlsOfTemplate(reader, subject) : [reader.quorlID],
   isReadable: (request, { subject }) => mayReadResults(request, subject),
   table(reader, request) {
-    const { db } = reader.server
-    const { texts } = reader
-    const { userID } = reader.session
-    const reach = request.allFromTemplate ? 'template' : request.withRepeats ? 'series' : 'day'
-    const { timezone, batches } = findChecklistDays(reader, request, reach)
-    const rowsOf = createRowBuilder()
-    const hotelOf = hotelLabels(db, request.allFromTemplate ? quorlsOfTemplate(reader, request.subject) : [])
-    const checklists = new Map<number, StoredChecklist>()
-    const checklistOf = ({ checklistID }: OccurrenceRow) => {
-      if (!checklists.has(checklistID!)) checklists.set(checklistID!, readChecklist(db, checklistID!)!)
-      return checklists.get(checklistID!)!
-    }
-
-    async function* rows() {
-      let count = 0
-      for await (const occurrences of batches()) {
-        const all = loadAnswersOfAll(db, 'task', occurrences.map(taskRef))
-        const answers = new Map(
-          occurrences.flatMap(occurrence => {
-            const given = readableAnswers(
-              db,
-              occurrence,
-              userID,
-              all.get(`${occurrence.taskID} ${occurrence.dayID}`) ?? [],
-            )
-            return given ? [[occurrence, given]] : []
-          }),
-        )
-        const people = [...answers.values()].flat().flatMap(({ userID, activeUserID }) => [userID, activeUserID])
-        const names = namesOf(db, { people }, texts, timezone)
-        const places = placeNames(db, occurrences)
-        const batch = [...answers].flatMap(([occurrence, given]) => {
-          const place = joined(places.get(occurrence.locationID ?? 0), occurrence.locExtra)
-          const common = { occurrence, hotel: hotelOf(occurrence.quorlID), place, names }
-          return rowsOf(withReplacedMachines(db, checklistOf(occurrence), given), given, common)
-        })
-        count += batch.length
-        if (count > maxRows) throw new HttpError(400, 'This is too much at once. Please choose a shorter period.')
-        yield batch
-      }
-    }
-    return tableOf([...columns(texts), followUpColumn(texts, createFollowUpLoader(db, userID))], rows())
+    const { server, session, texts } = reader
+    const { db } = server
+    const days = findChecklistDays(reader, request, scopeOf(request))
+    const quorlIDs = request.allFromTemplate ? quorlsOfTemplate(reader, request.subject) : []
+    const showFollowUp = createFollowUpLoader(db, session.userID)
+    return tableOf(
+      [...columns(texts), followUpColumn(texts, showFollowUp)],
+      loadRows(reader, days, hotelLabels(db, quorlIDs)),
+    )
   },
 }

@@ -1,5 +1,6 @@
 import type { ChecklistDays } from '../../../api/tasks/checklistStatistic.ts'
 import { inBatches } from '../../core/concurrency/renderInWorker.ts'
+import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/org/directory.ts'
 import { timezoneOfQuorl } from '../../core/org/people.ts'
 import { sessionOf, type RequestContext } from '../../core/org/access.ts'
@@ -51,6 +52,7 @@ const batchSize = 20
 const requireSubject = (request: RequestContext, { taskID, taskGroupID, dayID }: ChecklistDays) =>
   openTask(request, { taskID: taskID || taskGroupID || 0, dayID }, findAnyOccurrence)
 
+/** Whether the user may read the requested task. */
 export const mayReadSubject = (request: RequestContext, subject: ChecklistDays) =>
   isOpen(() => requireSubject(request, subject))
 
@@ -63,13 +65,14 @@ export const mayReadResults = (request: RequestContext, subject: ChecklistDays) 
 export function quorlsOfTemplate(request: RequestContext, subject: ChecklistDays): number[] {
   const { db } = request.server
   const occurrence = requireSubject(request, subject)
-  const found = db.all<{ quorlID: number }>(
+  const withTemplate = db.all<{ quorlID: number }>(
     `SELECT DISTINCT quorlID FROM taskVersions JOIN taskDays ON versionID = taskVersions.ID
      WHERE options ->> 'templateID' = ? AND list != 'template'`,
     optionsOf(occurrence).templateID ?? null,
   )
+  const quorlIDs = new Set([occurrence.quorlID, ...withTemplate.map(({ quorlID }) => quorlID)])
   const { open } = visibleQuorls(db, sessionOf(request))
-  return open.filter(ID => ID === occurrence.quorlID || found.some(({ quorlID }) => quorlID === ID))
+  return open.filter(quorlID => quorlIDs.has(quorlID))
 }
 
 /**
@@ -102,23 +105,27 @@ export function findChecklistDays(context: RequestContext, request: OccurrencesR
   if (rows.length > maxOccurrences)
     throw new HttpError(400, 'This is too much at once. Please choose a shorter period.')
 
-  const quorls = JSON.stringify(visibleQuorls(db, session).open)
-  const readable = (eventIDs: number[]): OccurrenceRow[] => {
-    const found = db.all<{ eventID: number }>(
-      `SELECT eventID FROM taskDays WHERE eventID IN (SELECT value FROM json_each(?2))
-         AND quorlID IN (SELECT value FROM json_each(?3)) AND ${isReadableSql}`,
-      session.userID,
-      JSON.stringify(eventIDs),
-      quorls,
-    )
-    const allowed = new Set(found.map(({ eventID }) => eventID))
-    return readOccurrences(
-      db,
-      eventIDs.filter(eventID => allowed.has(eventID)),
-    )
-  }
+  const quorlIDs = visibleQuorls(db, session).open
   async function* batches() {
-    for await (const IDs of inBatches(rows, batchSize)) yield readable(IDs.map(({ eventID }) => eventID))
+    for await (const batch of inBatches(rows, batchSize)) {
+      const eventIDs = batch.map(({ eventID }) => eventID)
+      yield readableOccurrences(db, session.userID, quorlIDs, eventIDs)
+    }
   }
   return { occurrence, timezone, batches }
+}
+
+/** Loads those of the occurrences that the user may read, out of these hotels. */
+function readableOccurrences(db: Database, userID: number, quorlIDs: number[], eventIDs: number[]): OccurrenceRow[] {
+  const readable = db.all<{ eventID: number }>(
+    `SELECT eventID FROM taskDays WHERE eventID IN (SELECT value FROM json_each(?2))
+       AND quorlID IN (SELECT value FROM json_each(?3)) AND ${isReadableSql}`,
+    userID,
+    JSON.stringify(eventIDs),
+    JSON.stringify(quorlIDs),
+  )
+  const readableIDs = new Set(readable.map(({ eventID }) => eventID))
+  // Keep the order of time.
+  const sortedIDs = eventIDs.filter(eventID => readableIDs.has(eventID))
+  return readOccurrences(db, sortedIDs)
 }

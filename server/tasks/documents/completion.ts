@@ -45,8 +45,10 @@ const groupOf: Record<Grouping, (day: Day) => Group> = {
 }
 
 /** Returns the default grouping: as often as the task repeats, or daily if it doesn't. */
-export const groupingOf = (type: RepeatRule['type']): Grouping =>
-  type === 'noRepeat' ? 'daily' : type === 'monthCount' ? 'monthly' : type
+export function groupingOf(type: RepeatRule['type']): Grouping {
+  if (type === 'noRepeat') return 'daily'
+  return type === 'monthCount' ? 'monthly' : type
+}
 
 /** Returns one row for each day, week or other period that has checklists, the latest first. */
 export function completionRows(days: AnsweredDay[], grouping: Grouping): CompletionStatisticRow[] {

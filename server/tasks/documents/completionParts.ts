@@ -28,66 +28,79 @@ function dateFormats(locale: string): DateWords {
   }
 }
 
-const coloured = (cells: string[], { backgroundColor, color }: CellColors, bold = false): TableCell[] =>
-  cells.map(text => ({ text, bold, ...(backgroundColor && { fillColor: backgroundColor }), ...(color && { color }) }))
+/** Returns a row of the table in these colours. */
+function colouredRow(
+  texts: string[],
+  { backgroundColor, color }: CellColors,
+  { isBold = false }: { isBold?: boolean } = {},
+): TableCell[] {
+  const style: { bold: boolean; fillColor?: string; color?: string } = { bold: isBold }
+  if (backgroundColor) style.fillColor = backgroundColor
+  if (color) style.color = color
+  return texts.map(text => ({ text, ...style }))
+}
 
 const rowsPerTable = 100
 
 /** Splits a long table into several that look like one, so that the PDF is generated in batches. */
-const tablesOf = (rows: TableCell[][]): PdfPart[] =>
-  Array.from({ length: Math.ceil(rows.length / rowsPerTable) }, (_, at) => ({
-    table: { widths: widths(5, 2, 2, 7), body: rows.slice(at * rowsPerTable, (at + 1) * rowsPerTable) },
-    layout: 'rows',
-  }))
+function tablesOf(rows: TableCell[][]): PdfPart[] {
+  const tables: PdfPart[] = []
+  for (let start = 0; start < rows.length; start += rowsPerTable) {
+    const body = rows.slice(start, start + rowsPerTable)
+    tables.push({ table: { widths: widths(5, 2, 2, 7), body }, layout: 'rows' })
+  }
+  return tables
+}
 
 /** Returns the content of a PDF about completed checklists, in the colours of the app. */
 export function completionParts(
   title: string,
-  { statistics, errorSummary, repeatType }: CompletionStatisticAnswer,
+  answer: CompletionStatisticAnswer,
   filters: CompletionPdfRequest['filters'],
   texts: Texts,
 ): PdfPart[] {
   const { t } = texts
+  const explanation = [t('How complete the checklists were', 'tasks')]
+  if (filters.countSkippedAsDone) explanation.push(t('Skipped items count as done', 'tasks'))
+  if (filters.countProblemAsDone) explanation.push(t('Problems count as done', 'tasks'))
+  const parts: PdfPart[] = [
+    { text: title, style: 'title' },
+    { text: explanation.join('. '), style: 'quiet', margin: [0, 0, 0, 8] },
+  ]
+
+  const rows = completionRows(answer, filters, texts)
+  if (rows.length) parts.push(...tablesOf(rows))
+  else parts.push(t('There was nothing to answer in this period.', 'tasks'))
+
+  const { errorSummary } = answer
+  if (filters.errorSummary && errorSummary.length) {
+    const body = errorSummary.map(({ quest, count }) => [`${count} ×`, quest])
+    parts.push({ text: t('Problems', 'tasks'), style: 'heading' })
+    parts.push({ table: { widths: widths(1, 12), body }, layout: 'rows' })
+  }
+  return parts
+}
+
+/** Returns a row for each period, and one for the average. */
+function completionRows(
+  { statistics, repeatType }: CompletionStatisticAnswer,
+  filters: CompletionPdfRequest['filters'],
+  texts: Texts,
+): TableCell[][] {
   const formats = dateFormats(texts.locale)
-  const average = averageOf(statistics, filters)
   const rows = statistics.map(row => {
+    const label = groupLabel(row.dateGroup, repeatType, texts, formats)
     const done = completedCount(row, filters)
     const share = row.questCount ? formatPercent((done * 100) / row.questCount, texts.locale) : ''
     const remarks = otherCounts(row, texts).map(({ text }) => text)
-    return coloured(
-      [groupLabel(row.dateGroup, repeatType, texts, formats), `${done}/${row.questCount}`, share, remarks.join(', ')],
-      cellColorsOf(done, row.questCount),
-    )
+    const cells = [label, `${done}/${row.questCount}`, share, remarks.join(', ')]
+    return colouredRow(cells, cellColorsOf(done, row.questCount))
   })
-  const averageRow =
-    average &&
-    coloured(
-      [t('Average %percent', 'tasks', { '%percent': formatPercent(average.percent, texts.locale) }), '', '', ''],
-      average.heat,
-      true,
-    )
-  const countingRules = [
-    filters.countSkippedAsDone && t('Skipped items count as done', 'tasks'),
-    filters.countProblemAsDone && t('Problems count as done', 'tasks'),
-  ].filter(Boolean)
-  return [
-    { text: title, style: 'title' },
-    {
-      text: [t('How complete the checklists were', 'tasks'), ...countingRules].join('. '),
-      style: 'quiet',
-      margin: [0, 0, 0, 8],
-    },
-    ...(rows.length
-      ? tablesOf(averageRow ? [...rows, averageRow] : rows)
-      : [t('There was nothing to answer in this period.', 'tasks')]),
-    ...(filters.errorSummary && errorSummary.length
-      ? [
-          { text: t('Problems', 'tasks'), style: 'heading' },
-          {
-            table: { widths: widths(1, 12), body: errorSummary.map(({ quest, count }) => [`${count} ×`, quest]) },
-            layout: 'rows',
-          },
-        ]
-      : []),
-  ]
+  const average = averageOf(statistics, filters)
+  if (rows.length && average) {
+    const percent = formatPercent(average.percent, texts.locale)
+    const label = texts.t('Average %percent', 'tasks', { '%percent': percent })
+    rows.push(colouredRow([label, '', '', ''], average.heat, { isBold: true }))
+  }
+  return rows
 }

@@ -25,30 +25,20 @@ const boolean = { type: 'boolean' }
 const groupBy = { enum: ['auto', ...groupings] }
 const maxProblems = 20
 
+/** Counts the answers in the checklist of each occurrence. */
 function countAnswers(db: Database, occurrences: OccurrenceRow[], timezone: string): AnsweredDay[] {
   const loaded = loadProgress(db, occurrences)
-  const recipients = Map.groupBy(
-    recipientsOf(
-      db,
-      occurrences.map(occurrence => occurrence.eventID),
-    ),
-    recipient => recipient.eventID,
-  )
+  const eventIDs = occurrences.map(occurrence => occurrence.eventID)
+  const recipientsByEvent = Map.groupBy(recipientsOf(db, eventIDs), recipient => recipient.eventID)
   return occurrences.map(occurrence => {
-    const progress = taskProgress(occurrence, recipients.get(occurrence.eventID) ?? [])
-    const {
-      questCount,
-      done,
-      skipped,
-      problem,
-      process,
-      recipients: answering,
-    } = checklistMeta(loaded, occurrence, progress)
+    const progress = taskProgress(occurrence, recipientsByEvent.get(occurrence.eventID) ?? [])
+    const { questCount, recipients, done, skipped, problem, process } = checklistMeta(loaded, occurrence, progress)
+    const checklistCount = progress.finishType === 'all' ? recipients : 1
     return {
       taskID: occurrence.taskID,
       dayID: occurrence.dayID,
       date: localTime(occurrence.deadline || occurrence.createTime, timezone).day,
-      questCount: questCount * (progress.finishType === 'all' ? answering : 1),
+      questCount: questCount * checklistCount,
       states: { done, skipped, problem, process },
     }
   })
@@ -58,14 +48,17 @@ function countAnswers(db: Database, occurrences: OccurrenceRow[], timezone: stri
  * Returns the items with the most problems. Items with the same title count as one, since an edited checklist has new
  * items.
  */
-function summaryOf(db: Database, problems: Map<number, number>): CompletionStatisticAnswer['errorSummary'] {
-  const counts = new Map<string, number>()
-  const checklists = new Set(readQuests(db, [...problems.keys()]).map(quest => Number(quest.checklistID)))
-  const titles = [...checklists].flatMap(ID => [...questTitles(readChecklist(db, ID)!.quests)])
-  for (const [{ ID }, title] of titles) {
-    if (problems.has(ID)) counts.set(title, (counts.get(title) ?? 0) + problems.get(ID)!)
+function summaryOf(db: Database, problemCounts: Map<number, number>): CompletionStatisticAnswer['errorSummary'] {
+  const quests = readQuests(db, [...problemCounts.keys()])
+  const checklistIDs = new Set(quests.map(quest => Number(quest.checklistID)))
+  const countsByTitle = new Map<string, number>()
+  for (const checklistID of checklistIDs) {
+    for (const [{ ID }, title] of questTitles(readChecklist(db, checklistID)!.quests)) {
+      const count = problemCounts.get(ID)
+      if (count) countsByTitle.set(title, (countsByTitle.get(title) ?? 0) + count)
+    }
   }
-  return [...counts]
+  return [...countsByTitle]
     .map(([quest, count]) => ({ quest, count }))
     .sort((a, b) => b.count - a.count)
     .slice(0, maxProblems)

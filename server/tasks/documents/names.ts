@@ -19,20 +19,24 @@ export function namesFor(db: Database, events: TaskEvent[], texts: Texts, timezo
   return taskNames(db, { people, groups }, texts, timezone)
 }
 
+/** Like `namesFor()`, for these users and groups. */
 export function taskNames(db: Database, IDs: Parameters<typeof namesOf>[1], texts: Texts, timezone: string) {
   const names = namesOf(db, IDs, texts, timezone)
-  const state = (state: string) => texts.t(`${state}TaskState`, 'tasks')
+  const stateName = (state: string) => texts.t(`${state}TaskState`, 'tasks')
   return {
     ...names,
-    chosen: ({ user = [], group = [], all }: RecipientsJson) =>
-      all
-        ? texts.t('Everybody in the hotel', 'tasks')
-        : [...group.map(names.group), ...user.map(names.person)].filter(Boolean).join(', '),
-    state,
+    /** Returns the names of the users and groups that were selected. */
+    chosen({ user = [], group = [], all }: RecipientsJson): string {
+      if (all) return texts.t('Everybody in the hotel', 'tasks')
+      return [...group.map(names.group), ...user.map(names.person)].filter(Boolean).join(', ')
+    },
+    state: stateName,
     /** Returns the state of a task and, if it is parked, the reason. */
-    progress({ quorlID, stateString, secondaryState }: TaskEvent) {
-      const parked = secondaryState && parkingStatesOf(db, Number(quorlID))[secondaryState]
-      return [state(stateString), parked && translateDefaultNames(texts, parked.label)].filter(Boolean).join(', ')
+    progress({ quorlID, stateString, secondaryState }: TaskEvent): string {
+      const parkingState = secondaryState ? parkingStatesOf(db, Number(quorlID))[secondaryState] : undefined
+      if (!parkingState) return stateName(stateString)
+      const reason = translateDefaultNames(texts, parkingState.label)
+      return [stateName(stateString), reason].filter(Boolean).join(', ')
     },
     priority: (priority = 'normal') => texts.t(`priority_${priority}`, 'tasks'),
   }

@@ -50,55 +50,63 @@ function valueText({ type, value }: ActionBoxValue, names: Names): string {
 function stageOf({ history }: TaskEvent, { recipientID, stateString, since = 0 }: TaskRecipient, words: Words) {
   const { texts, names } = words
   if (stateString === 'inactive') return texts.t('Not done', 'tasks')
-  const isAbout = ({ userID }: TaskHistoryRow) => [0, Number(recipientID)].includes(Number(userID))
-  const steps = history.filter(row => row.createTime <= since && isAbout(row))
-  // If the recipient was done already, a later "done for all" doesn't count.
+  // Steps without a user concern all recipients.
+  const concernsRecipient = ({ userID }: TaskHistoryRow) => [0, Number(recipientID)].includes(Number(userID))
+  const steps = history.filter(step => step.createTime <= since && concernsRecipient(step))
   const lastReopened = steps.findLastIndex(({ action = '' }) => ['reopen', 'regress'].includes(action))
+  // If the recipient was done already, a later "done for all" doesn't count.
   const completion = steps.slice(lastReopened + 1).find(({ action }) => action === 'do')
-  const isDoneByOther =
-    completion && !isOpen({ state: stateString }) && Number(completion.createrID) !== Number(recipientID)
-  return isDoneByOther
-    ? headlineSentence('do', texts, names.person(completion.createrID))
-    : texts.t(`${stateString}TaskState`, 'tasks')
+  const isDone = completion && !isOpen({ state: stateString })
+  if (isDone && Number(completion.createrID) !== Number(recipientID)) {
+    return headlineSentence('do', texts, names.person(completion.createrID))
+  }
+  return texts.t(`${stateString}TaskState`, 'tasks')
 }
 
 /** Returns the recipients grouped by state, if each of them has to do the task separately. */
 function progressOfEach(event: TaskEvent, words: Words): [label: string, people: string][] {
   const { options, recipients } = event
   if (options.finishType !== 'all' || recipients.length < 2) return []
-  const groups = Map.groupBy(recipients, recipient => stageOf(event, recipient, words))
-  return Array.from(groups, ([label, people]) => [
-    label,
-    people.map(({ recipientID }) => words.names.person(recipientID)).join(', '),
-  ])
+  const recipientsByState = Map.groupBy(recipients, recipient => stageOf(event, recipient, words))
+  return [...recipientsByState].map(([state, sameState]) => {
+    const names = sameState.map(({ recipientID }) => words.names.person(recipientID))
+    return [state, names.join(', ')]
+  })
 }
 
+/** Returns the fields of a tool. Each value has the user who set it, and the time. */
+function toolFacts({ boxes = [] }: TaskEvent, names: Names): [label: string, value: string][] {
+  return boxes.flatMap(({ values = [], user = 0, time = 0 }) =>
+    values.map((field): [string, string] => {
+      const value = valueText(field, names)
+      // The value may be outdated: lost property may have been brought back since.
+      return [field.label ?? '', value && joined(value, names.person(user), names.time(time))]
+    }),
+  )
+}
+
+/** Returns the table with the state, the recipients and other properties of a task. */
 export function factsOf(event: TaskEvent, words: Words): Content {
   const { texts, names } = words
-  const facts = [
+  const facts: [label: string, value: string][] = [
     ['State', names.progress(event)],
     ['Due', names.time(event.deadline, event.quorlID)],
     ['Priority', names.priority(event.priority)],
     ['Location', joined(event.locName, event.locExtra)],
     ['Category', joined(event.catName, event.catExtra)],
-    // Print who set each value, and when, since it may be outdated: lost property may have been brought back since.
-    ...Object.values(event.boxes ?? []).flatMap(({ values = [], user = 0, time = 0 }) =>
-      values.map(value => {
-        const text = valueText(value, names)
-        return [value.label ?? '', text && joined(text, names.person(user), names.time(time))]
-      }),
-    ),
+    ...toolFacts(event, names),
     ['Ticket', event.ticket ?? ''],
     ['Creator', joined(names.person(event.createrID), names.time(event.createTime))],
     ['Recipients', names.chosen(event.realRecipients)],
   ]
-  const translated = facts.map(([label, value]): [string, string] => [texts.t(label!, 'tasks'), value!])
-  return factTable([...translated, ...progressOfEach(event, words)])
+  const translatedFacts = facts.map(([label, value]): [string, string] => [texts.t(label, 'tasks'), value])
+  return factTable([...translatedFacts, ...progressOfEach(event, words)])
 }
 
 /** Returns a table of labels and values. Empty values are left out. */
 export function factTable(facts: [label: string, value: string][]): Content {
-  const body = facts.filter(([, value]) => value).map(([text, value]): TableCell[] => [{ text, style: 'quiet' }, value])
+  const filledFacts = facts.filter(([, value]) => value)
+  const body = filledFacts.map(([label, value]): TableCell[] => [{ text: label, style: 'quiet' }, value])
   return { table: { widths: widths(1, 4), body }, layout: 'rows', margin: [0, 0, 0, 12] }
 }
 
@@ -114,14 +122,16 @@ interface PrintedQuest {
  * Returns the checkbox of a checklist item. If every recipient does the task separately, it is ticked when all of them
  * have answered. Until then, it shows how many have.
  */
-function markOf(given: QuestResponse[], recipients: Id[] | undefined): string {
-  const answers = recipients ? given.filter(({ userID }) => recipients.includes(userID)) : given
-  const needed = recipients?.length || 1
+function markOf(allAnswers: QuestResponse[], recipients: Id[] | undefined): string {
+  const answers = recipients ? allAnswers.filter(({ userID }) => recipients.includes(userID)) : allAnswers
   if (answers.some(({ state }) => state === 'problem')) return '☒'
-  const done = answers.filter(({ state }) => state === 'done').length
-  const isOver = answers.filter(({ state }) => state !== 'process').length >= needed
-  if (done && isOver) return '☑'
-  return done && needed > 1 ? `☐ ${done}/${needed}` : '☐'
+  const doneCount = answers.filter(({ state }) => state === 'done').length
+  if (!doneCount) return '☐'
+
+  const neededCount = recipients?.length || 1
+  const finishedCount = answers.filter(({ state }) => state !== 'process').length
+  if (finishedCount >= neededCount) return '☑'
+  return neededCount > 1 ? `☐ ${doneCount}/${neededCount}` : '☐'
 }
 
 /**
@@ -153,61 +163,72 @@ interface AnsweredChecklist extends Pick<Checklist, 'quests'> {
 type ChecklistWords = Pick<Words, 'texts'> & { names: Pick<Names, 'person' | 'time'> }
 
 function checklistIn(event: TaskEvent): AnsweredChecklist | undefined {
-  const { item } = event.attachements.find(({ role }) => role === 'checklist') ?? {}
-  if (!item) return undefined
+  const file = event.attachements.find(({ role }) => role === 'checklist')
+  if (!file?.item) return undefined
+  const { quests } = file.item as Checklist
   const { finishType, privateResult } = event.options
-  const active = event.recipients.filter(({ stateString }) => stateString !== 'inactive')
   // Users who may only read their own answers see their own progress.
-  const showsAllRecipients = finishType === 'all' && (!privateResult || event.rights.delete)
-  return {
-    quests: (item as Checklist).quests,
-    responses: event.clResponses,
-    recipients: showsAllRecipients ? active.map(({ recipientID }) => recipientID) : undefined,
-  }
+  const mayReadAll = !privateResult || event.rights.delete
+  if (finishType !== 'all' || !mayReadAll) return { quests, responses: event.clResponses }
+
+  const active = event.recipients.filter(({ stateString }) => stateString !== 'inactive')
+  const recipients = active.map(({ recipientID }) => recipientID)
+  return { quests, responses: event.clResponses, recipients }
 }
 
+/** Returns the items of a checklist as text. */
 function printedQuests(
   answered: AnsweredChecklist | undefined,
-  { texts, names }: ChecklistWords,
-  { checklist, checklistDetails = true }: PdfOptions,
+  words: ChecklistWords,
+  options: PdfOptions,
 ): PrintedQuest[] {
-  if (!answered || checklist === false) return []
+  if (!answered || options.checklist === false) return []
   const { quests, responses, recipients } = answered
-  const answers = Map.groupBy(responses ?? [], ({ questID }) => Number(questID))
+  const answersByQuest = Map.groupBy(responses ?? [], ({ questID }) => Number(questID))
   return quests.map(quest => {
-    const given = (answers.get(Number(quest.ID)) ?? []).filter(({ state }) => state !== 'unset')
+    const allAnswers = answersByQuest.get(Number(quest.ID)) ?? []
+    const answers = allAnswers.filter(({ state }) => state !== 'unset')
     return {
       title: questTitle(quest),
       isHeadline: isHeadline(quest),
-      mark: responses ? markOf(given, recipients) : '',
-      answers: given.map(answer => {
-        const followUp = followUpOf(answer, { texts, names })
-        const value = joined(
-          texts.t(`checklist_state_${answer.state}`, 'checklist'),
-          responseText(quest, answer.response, texts),
-          answer.comment ?? '',
-          followUp && texts.labelled(texts.t('Follow-up', 'checklist'), followUp),
-        )
-        const by = joined(names.person(answer.activeUserID), names.time(answer.createTime ?? 0))
-        return checklistDetails ? `${value}\n${by}` : value
-      }),
+      mark: responses ? markOf(answers, recipients) : '',
+      answers: answers.map(answer => answerText(quest, answer, words, options)),
     }
   })
+}
+
+/** Returns an answer as text and, in a second line, who gave it and when. */
+function answerText(
+  quest: Quest,
+  answer: QuestResponse,
+  { texts, names }: ChecklistWords,
+  { checklistDetails = true }: PdfOptions,
+): string {
+  const followUp = followUpOf(answer, { texts, names })
+  const text = joined(
+    texts.t(`checklist_state_${answer.state}`, 'checklist'),
+    responseText(quest, answer.response, texts),
+    answer.comment ?? '',
+    followUp && texts.labelled(texts.t('Follow-up', 'checklist'), followUp),
+  )
+  if (!checklistDetails) return text
+  const authorAndTime = joined(names.person(answer.activeUserID), names.time(answer.createTime ?? 0))
+  return `${text}\n${authorAndTime}`
 }
 
 export const checklistOf = (event: TaskEvent, words: Words, options: TaskPdfOptions): Content[] =>
   checklistTable(checklistIn(event), words, options)
 
+/** Returns a checklist with its heading as a table, or nothing if there is none to print. */
 export function checklistTable(
   answered: AnsweredChecklist | undefined,
   words: ChecklistWords,
   options: PdfOptions,
 ): Content[] {
-  const rows = printedQuests(answered, words, options).map(({ title, isHeadline, mark, answers }): TableCell[] =>
-    isHeadline
-      ? [{ text: title, bold: true, colSpan: 3 }, '', '']
-      : [mark, title, { text: answers.join('\n'), style: 'quiet' }],
-  )
+  const rows = printedQuests(answered, words, options).map(({ title, isHeadline, mark, answers }): TableCell[] => {
+    if (isHeadline) return [{ text: title, bold: true, colSpan: 3 }, '', '']
+    return [mark, title, { text: answers.join('\n'), style: 'quiet' }]
+  })
   if (!rows.length) return []
   return [
     { text: words.texts.t('Checklist', 'checklist'), style: 'heading' },
@@ -251,9 +272,13 @@ const listColumns: ListColumn[] = [
     label: 'Title',
     width: 20.3,
     cell(event, _names, { description }) {
-      const words = description ? plainText(event.text) : ''
       const title = [event.ticket, event.title].filter(Boolean).join(' ')
-      return [{ text: title, bold: true }, ...(words ? [{ text: words, style: 'quiet' }] : [])]
+      const text = description ? plainText(event.text) : ''
+      if (!text) return [{ text: title, bold: true }]
+      return [
+        { text: title, bold: true },
+        { text, style: 'quiet' },
+      ]
     },
   },
   { key: 'location', label: 'Location', width: 12.5, cell: event => joined(event.locName, event.locExtra) },
@@ -279,7 +304,10 @@ const shownColumns = ({ table = {} }: TaskPdfOptions) =>
 export function listHead({ t }: Texts, options: TaskPdfOptions, type: string): Pick<ListPage, 'head' | 'widths'> {
   const columns = shownColumns(options)
   return {
-    head: columns.map(({ key, label }) => t(key === 'deadline' && !hasDeadline(type) ? 'Created on' : label, 'tasks')),
+    head: columns.map(({ key, label }) => {
+      const showsCreation = key === 'deadline' && !hasDeadline(type)
+      return showsCreation ? t('Created on', 'tasks') : t(label, 'tasks')
+    }),
     widths: widths(...columns.map(({ width }) => width)),
   }
 }
@@ -296,14 +324,14 @@ export const sectionRow = (name: string, { t }: Texts, options: TaskPdfOptions) 
 /** Returns the row of a task and, below it, its checklist. */
 export function listRows(event: TaskEvent, words: Words, options: TaskPdfOptions): TableCell[][] {
   const row = shownColumns(options).map(({ cell }) => cell(event, words.names, options))
-  const text = printedQuests(checklistIn(event), words, options).flatMap(
-    ({ title, isHeadline, mark, answers }): object[] =>
-      isHeadline
-        ? [{ text: `${title}\n`, bold: true }]
-        : [
-            { text: `${mark} ${title}` },
-            { text: `${['', ...answers].join(' · ').replaceAll('\n', ', ')}\n`, style: 'quiet' },
-          ],
-  )
-  return text.length ? [row, wholeRow({ text, margin: [12, 0, 0, 4] }, options)] : [row]
+  const lines = printedQuests(checklistIn(event), words, options).flatMap(lineOfQuest)
+  if (!lines.length) return [row]
+  return [row, wholeRow({ text: lines, margin: [12, 0, 0, 4] }, options)]
+}
+
+/** Returns a checklist item and its answers in one line. */
+function lineOfQuest({ title, isHeadline, mark, answers }: PrintedQuest): object[] {
+  if (isHeadline) return [{ text: `${title}\n`, bold: true }]
+  const answersText = answers.map(answer => ` · ${answer.replaceAll('\n', ', ')}`).join('')
+  return [{ text: `${mark} ${title}` }, { text: `${answersText}\n`, style: 'quiet' }]
 }

@@ -15,6 +15,7 @@ import { visibleQuorls } from '../../core/org/directory.ts'
 import type { PdfPart } from '../../core/documents/pdf.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { idSchema, optionalIdSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
+import type { Texts } from '../../core/texts.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { printedFiles } from '../../entries/files/printedFiles.ts'
 import { hotelLabels } from '../../entries/reports/filters.ts'
@@ -50,29 +51,28 @@ const wordsFor = ({ server, texts, timezone }: ReportContext, events: TaskEvent[
   names: namesFor(server.db, events, texts, timezone),
 })
 
-const filesOf = (
+/** Returns the files of a task, of its results and of the answers in its checklist. */
+async function filesOf(
   { server }: ReportContext,
   event: TaskEvent,
   { table, picturesPerRow }: TaskPdfOptions,
-): Promise<Content[]> | Content[] => {
+): Promise<Content[]> {
   if (table?.attachements === false) return []
-  const files = [event, ...event.history, ...(event.clResponses ?? [])]
-  return printedFiles(
-    server.settings.dataDir,
-    files.flatMap(({ attachements = [] }) => attachements),
-    picturesPerRow,
-  )
+  const parts = [event, ...event.history, ...(event.clResponses ?? [])]
+  const files = parts.flatMap(({ attachements = [] }) => attachements)
+  return printedFiles(server.settings.dataDir, files, picturesPerRow)
 }
 
 /** Adds edits to the history, since users may have confirmed another text than the one that is printed. */
-function withChanges(db: Database, event: TaskEvent, occurrence: OccurrenceRow): TaskEvent {
-  const changes = updatesOf(db, occurrence).map(({ userID, createTime }) => ({
+function withEdits(db: Database, event: TaskEvent, occurrence: OccurrenceRow): TaskEvent {
+  const edits = updatesOf(db, occurrence).map(({ userID, createTime }) => ({
     userID: null,
     createrID: userID,
     createTime,
     action: 'edit',
   }))
-  return { ...event, history: [...event.history, ...changes].sort((a, b) => a.createTime - b.createTime) }
+  const history = [...event.history, ...edits].sort((a, b) => a.createTime - b.createTime)
+  return { ...event, history }
 }
 
 export const taskPdf: PdfReport<Required<Pick<TaskPdfRequest, 'taskID'>> & Omit<TaskPdfRequest, 'taskID'>> = {
@@ -88,16 +88,13 @@ export const taskPdf: PdfReport<Required<Pick<TaskPdfRequest, 'taskID'>> & Omit<
   async content(reader, { taskID, dayID, pdfOption }) {
     const occurrence = openTask(reader, { taskID, dayID })
     const { db } = reader.server
-    const event = withChanges(db, taskDetail(db, reader.session.userID, occurrence), occurrence)
+    const event = withEdits(db, taskDetail(db, reader.session.userID, occurrence), occurrence)
     const words = wordsFor(reader, [event])
-    const parts: PdfPart[] = [
-      { text: event.title, style: 'title' },
-      factsOf(event, words),
-      ...(pdfOption.description === false ? [] : [{ html: event.text }]),
-      ...checklistOf(event, words, pdfOption),
-      ...(await filesOf(reader, event, pdfOption)),
-      ...historyOf(event, occurrence, words),
-    ]
+    const parts: PdfPart[] = [{ text: event.title, style: 'title' }, factsOf(event, words)]
+    if (pdfOption.description !== false) parts.push({ html: event.text })
+    parts.push(...checklistOf(event, words, pdfOption))
+    parts.push(...(await filesOf(reader, event, pdfOption)))
+    parts.push(...historyOf(event, occurrence, words))
     return { title: event.title, parts: [parts] }
   },
 }
@@ -111,45 +108,48 @@ async function* eventsOf(
   list: TaskList,
   filters: TaskListRequest | (SearchRequest & { q: string }),
 ) {
-  if ('q' in filters)
-    return yield* searchList(db, session, filters, maxEntries, list.list) as AsyncGenerator<TaskEvent[]>
+  if ('q' in filters) {
+    yield* searchList(db, session, filters, maxEntries, list.list) as AsyncGenerator<TaskEvent[]>
+    return
+  }
   const listReader = listReaderOf(db, session, list)
-  let page: Pick<ReturnType<typeof findTasks>, 'next' | 'showMore'> = { showMore: true }
-  for (let count = 0; page.showMore && count < maxEntries; await yieldToEventLoop()) {
-    const { eventIDs, ...rest } = findTasks(db, list, listReader, { ...filters, first: page.next }, batchSize)
-    yield taskEvents(db, session.userID, readOccurrences(db, eventIDs))
-    count += eventIDs.length
-    page = rest
+  let next: string | undefined
+  let hasMore = true
+  let count = 0
+  while (hasMore && count < maxEntries) {
+    const chunk = findTasks(db, list, listReader, { ...filters, first: next }, batchSize)
+    yield taskEvents(db, session.userID, readOccurrences(db, chunk.eventIDs))
+    count += chunk.eventIDs.length
+    next = chunk.next
+    hasMore = chunk.showMore
+    await yieldToEventLoop()
   }
   // An incomplete list would look as if there was nothing more.
-  if (page.showMore) throw new HttpError(400, 'This is too much at once. Please choose a shorter period.')
+  if (hasMore) throw new HttpError(400, 'This is too much at once. Please choose a shorter period.')
 }
 
 /** Adds the checklists and answers to the tasks of a list, as the detail page shows them. */
 function withChecklists(db: Database, userID: number, events: TaskEvent[]): TaskEvent[] {
-  const followUp = createFollowUpLoader(db, userID)
-  const occurrences = readOccurrences(
-    db,
-    events.filter(({ clMeta }) => clMeta).map(({ eventID }) => Number(eventID)),
-  )
-  const dayOf = new Map(occurrences.map(occurrence => [occurrence.eventID, occurrence]))
+  const eventIDs = events.filter(({ clMeta }) => clMeta).map(({ eventID }) => Number(eventID))
+  const occurrences = new Map(readOccurrences(db, eventIDs).map(occurrence => [occurrence.eventID, occurrence]))
   return events.map(event => {
-    const occurrence = dayOf.get(Number(event.eventID))
-    const checklist = occurrence?.checklistID && readChecklist(db, occurrence.checklistID)
-    if (!checklist) return event
-    const answers = loadAnswers(db, taskRef(occurrence))
-    return {
-      ...event,
-      attachements: [
-        { role: 'checklist', item: withReplacedMachines(db, checklist, answers) } as unknown as AttachmentRecord,
-      ],
-      clResponses: readableAnswers(db, occurrence, userID, answers)?.map(row => ({
-        ...plainAnswer(row),
-        questID: row.questID,
-        ...(row.meta && { item: followUp(JSON.parse(row.meta)) }),
-      })),
-    }
+    const occurrence = occurrences.get(Number(event.eventID))
+    return occurrence ? withChecklist(db, userID, event, occurrence) : event
   })
+}
+
+function withChecklist(db: Database, userID: number, event: TaskEvent, occurrence: OccurrenceRow): TaskEvent {
+  const checklist = occurrence.checklistID ? readChecklist(db, occurrence.checklistID) : undefined
+  if (!checklist) return event
+  const answers = loadAnswers(db, taskRef(occurrence))
+  const file = { role: 'checklist', item: withReplacedMachines(db, checklist, answers) }
+  const followUpOf = createFollowUpLoader(db, userID)
+  const clResponses = readableAnswers(db, occurrence, userID, answers)?.map(answer => ({
+    ...plainAnswer(answer),
+    questID: answer.questID,
+    item: answer.meta ? followUpOf(JSON.parse(answer.meta)) : undefined,
+  }))
+  return { ...event, attachements: [file as unknown as AttachmentRecord], clResponses }
 }
 
 /** Returns the period of the list for the title of the PDF. */
@@ -171,21 +171,37 @@ export const taskListPdf: PdfReport<TaskPdfRequest> = {
     const { server, session, texts, timezone } = reader
     const { db } = server
     const list = type === 'TASK' ? tasksList : listOfType(db, type)
-    const sort = list.byDeadline ? 'deadline' : (!('q' in filters) && filters.sort) || 'priority'
-    const view = { sort, now: unixNow(), timezone }
+    const view = { sort: sortOf(list, filters), now: unixNow(), timezone }
+    // If the list contains several hotels, the locations are printed with their names.
     const hotelOf = hotelLabels(db, Number(filters.quorlID) ? [] : visibleQuorls(db, session).open)
-    const withHotel = (event: TaskEvent) => ({ ...event, locName: joined(hotelOf(event.quorlID), event.locName) })
-    const rows = new Map<string, TableCell[][]>()
+    const rowsBySection = new Map<string, TableCell[][]>()
     for await (const events of eventsOf(reader, list, filters)) {
-      const printed = pdfOption.checklist ? withChecklists(db, session.userID, events) : events
-      const words = wordsFor(reader, printed)
-      for (const { name, events } of sectionsOf(printed, view)) {
-        if (sections && !sections[collapseKey(name)]) continue
-        if (!rows.has(name)) rows.set(name, name === '-' ? [] : [sectionRow(name, texts, pdfOption)])
-        rows.get(name)!.push(...events.flatMap(event => listRows(withHotel(event), words, pdfOption)))
+      const printedEvents = pdfOption.checklist ? withChecklists(db, session.userID, events) : events
+      const words = wordsFor(reader, printedEvents)
+      for (const section of sectionsOf(printedEvents, view)) {
+        const { name } = section
+        const isCollapsed = sections && !sections[collapseKey(name)]
+        if (isCollapsed) continue
+        const rows = rowsBySection.get(name) ?? headOfSection(name, texts, pdfOption)
+        rowsBySection.set(name, rows)
+        for (const event of section.events) {
+          const locName = joined(hotelOf(event.quorlID), event.locName)
+          rows.push(...listRows({ ...event, locName }, words, pdfOption))
+        }
       }
     }
     const title = `${titleOf(type, texts, list.tool)} ${periodOfList(filters)}`.trim()
-    return { title, ...listHead(texts, pdfOption, type), rows: inBatches([...rows.values()].flat(), 200) }
+    return { title, ...listHead(texts, pdfOption, type), rows: inBatches([...rowsBySection.values()].flat(), 200) }
   },
 }
+
+/** Returns the order in which the app shows the list. */
+function sortOf({ byDeadline }: TaskList, filters: NonNullable<TaskPdfRequest['filters']>): string {
+  if (byDeadline) return 'deadline'
+  const requestedOrder = 'q' in filters ? undefined : filters.sort
+  return requestedOrder || 'priority'
+}
+
+/** Returns the heading of a section. "-" is the only section of a list without sections, and has none. */
+const headOfSection = (name: string, texts: Texts, options: TaskPdfOptions): TableCell[][] =>
+  name === '-' ? [] : [sectionRow(name, texts, options)]

@@ -42,13 +42,30 @@ interface Row {
  * Returns the time from which the task could be done, in Unix seconds. Occurrences of a series are created ahead of
  * time, so they count from the start of their planned day.
  */
-const startTimeOf = ({ occurrence, timezone }: Row) =>
-  occurrence.repeatType === 'noRepeat'
-    ? occurrence.createTime
-    : Math.max(occurrence.createTime, toUnixTime({ day: occurrence.planned, seconds: 0 }, timezone))
+function startTimeOf({ occurrence, timezone }: Row): number {
+  const { createTime, planned, repeatType } = occurrence
+  if (repeatType === 'noRepeat') return createTime
+  return Math.max(createTime, toUnixTime({ day: planned, seconds: 0 }, timezone))
+}
+
+/**
+ * Returns the hours from the time when the task could be done until its completion, with two decimals. Null if it isn't
+ * done.
+ */
+function processingHours(row: Row): number | null {
+  const { state, stateTime } = row.occurrence
+  if (state !== 'done') return null
+  const hundredths = Math.round((stateTime - startTimeOf(row)) / (secondsPerHour / 100))
+  return Math.max(0, hundredths / 100)
+}
 
 const joined = (...words: (string | undefined)[]) => words.filter(Boolean).join(', ')
-const lastOf = ({ history }: TaskEvent) => history.at(-1)
+
+/** Returns the results of all recipients. */
+function resultsOf({ history }: TaskEvent): string {
+  const results = history.map(({ result }) => result).filter(result => result !== undefined)
+  return results.map(result => plainText(result)).join('\n')
+}
 
 const columns: Record<TaskExportColumn, Omit<Column<Row>, 'label'>> = {
   position: { width: 9, cell: ({ position }) => position },
@@ -66,24 +83,14 @@ const columns: Record<TaskExportColumn, Omit<Column<Row>, 'label'>> = {
   newestState: { cell: ({ event, names }) => names.state(event.stateString) },
   userNewestState: {
     width: 22,
-    cell: ({ event, names }) => names.person(lastOf(event)?.createrID ?? 0),
+    cell: ({ event, names }) => names.person(event.history.at(-1)?.createrID ?? 0),
   },
   timeNewestState: { width: 18, cell: ({ occurrence, names }) => names.clock(occurrence.stateTime) },
   text: { width: 50, cell: ({ event }) => plainText(event.text) },
   deadline: { width: 18, cell: ({ event, names }) => names.clock(event.deadline) },
-  timeProcess: {
-    width: 12,
-    // Hours from the time when the task could be done until its completion.
-    cell: row =>
-      row.occurrence.state === 'done'
-        ? Math.max(0, Math.round((row.occurrence.stateTime - startTimeOf(row)) / (secondsPerHour / 100)) / 100)
-        : null,
-  },
+  timeProcess: { width: 12, cell: processingHours },
   link: { width: 30, cell: ({ link }) => link },
-  result: {
-    width: 50,
-    cell: ({ event }) => event.history.flatMap(({ result }) => (result ? plainText(result) : [])).join('\n'),
-  },
+  result: { width: 50, cell: ({ event }) => resultsOf(event) },
   comments: { width: 50, cell: ({ comments }) => comments() },
 }
 
@@ -112,7 +119,8 @@ function findRows(
   const list = type ? listOfType(db, type, quorlID) : tasksList
   const { quorls } = listReaderOf(db, session, list)
   const timezone = timezoneOfQuorl(db, quorlID)
-  const [start, end] = [parseDay(minDate), parseDay(maxDate)]
+  const firstDay = parseDay(minDate)
+  const lastDay = parseDay(maxDate)
   const rows = db.find<{ eventID: number }>(
     `SELECT eventID FROM taskDays
      WHERE quorlID = $quorl AND list = $list AND $type IN ('', iif(type IN ('TASK', 'TODO'), iif(deadline, 'TASK', 'TODO'), type))
@@ -124,19 +132,29 @@ function findRows(
       list: list.list,
       type,
       reader: session.userID,
-      start: start === undefined ? 0 : toUnixTime({ day: start, seconds: 0 }, timezone),
-      end: end === undefined ? unixNow() : toUnixTime({ day: end + 1, seconds: 0 }, timezone) - 1,
+      start: firstDay === undefined ? 0 : toUnixTime({ day: firstDay, seconds: 0 }, timezone),
+      end: lastDay === undefined ? unixNow() : toUnixTime({ day: lastDay + 1, seconds: 0 }, timezone) - 1,
     },
   )
   if (rows.length > maxRows) throw new HttpError(400, 'This is too much at once. Please choose a shorter period.')
   return { eventIDs: rows.map(({ eventID }) => eventID), tool: list.tool, timezone }
 }
 
-function chosenColumns({ server, texts }: ReportContext, cols: Asked['cols'], quorlID: number, tool?: TmToolRecord) {
-  const offered = exportColumns(texts, quorlOptions(server.db, quorlID), tool && translateDefaultNames(texts, tool))
+/** Returns the columns that the user has selected. */
+function selectedColumns(
+  { server, texts }: ReportContext,
+  selection: Asked['cols'],
+  quorlID: number,
+  tool?: TmToolRecord,
+): Column<Row>[] {
+  const translatedTool = tool && translateDefaultNames(texts, tool)
+  const offered = exportColumns(texts, quorlOptions(server.db, quorlID), translatedTool)
   return offered
-    .filter(({ key }) => cols[key])
-    .map(({ key, label }) => ({ label, ...(isCommonColumn(key) ? columns[key] : { cell: toolFieldCell(key) }) }))
+    .filter(({ key }) => selection[key])
+    .map(({ key, label }) => {
+      const column = isCommonColumn(key) ? columns[key] : { cell: toolFieldCell(key) }
+      return { label, ...column }
+    })
 }
 
 function commentsOf(db: Database, occurrence: OccurrenceRow, userID: number): string {
@@ -144,6 +162,53 @@ function commentsOf(db: Database, occurrence: OccurrenceRow, userID: number): st
     Object.values(thread.comments),
   )
   return comments.map(comment => plainText(comment.text)).join('\n')
+}
+
+/** Returns the value that a user entered for a tool's field in a status action. */
+function actionFieldValue(db: Database, occurrence: OccurrenceRow, userID: number, fieldName: string): unknown {
+  const isCompleted = ['inEvaluation', 'done'].includes(occurrence.state)
+  // Ignore the result of a task that was reopened: lost property that was brought back has no owner any more.
+  const validSteps = actionFieldValues(db, userID, occurrence).filter(({ action }) => action !== 'do' || isCompleted)
+  const fields = validSteps.flatMap(step => step.fields)
+  return fields.findLast(({ name }) => name === fieldName)?.value
+}
+
+/** Returns a function that returns the path of a type or location, and caches it. */
+function createPathReader(db: Database): Row['path'] {
+  const paths = new Map<unknown, string>()
+  return nodeID => {
+    if (!nodeID) return ''
+    if (!paths.has(nodeID)) paths.set(nodeID, pathNames(db, Number(nodeID)).join(' > '))
+    return paths.get(nodeID)!
+  }
+}
+
+/** Loads the rows of the table in batches. */
+async function* loadRows(
+  { server, session, texts }: ReportContext,
+  eventIDs: number[],
+  timezone: string,
+): AsyncGenerator<Row[]> {
+  const { db } = server
+  const { userID } = session
+  const path = createPathReader(db)
+  let position = 0
+  for await (const batch of inBatches(eventIDs, batchSize)) {
+    const occurrences = readOccurrences(db, batch)
+    const events = taskEvents(db, userID, occurrences)
+    const names = namesFor(db, events, texts, timezone)
+    yield occurrences.map((occurrence, index): Row => ({
+      position: ++position,
+      event: events[index]!,
+      occurrence,
+      names,
+      timezone,
+      path,
+      comments: () => commentsOf(db, occurrence, userID),
+      actionFieldValue: fieldName => actionFieldValue(db, occurrence, userID, fieldName),
+      link: `${publicBaseUrl(server)}#!/tasks/detail/${occurrence.taskID}/${occurrence.dayID}`,
+    }))
+  }
 }
 
 type Asked = Omit<TaskExportRequest, 'format'>
@@ -159,42 +224,8 @@ export const taskTable: TableReport<Asked> = {
     { type: nullableStringSchema(60), minDate: stringSchema(20), maxDate: stringSchema(20) },
   ),
   table(reader, request) {
-    const { server, session, texts } = reader
-    const { db } = server
-    const { userID } = session
     const quorlID = requireQuorl(reader, request.quorlID)
     const { eventIDs, tool, timezone } = findRows(reader, request, quorlID, request.type ?? '')
-    const paths = new Map<unknown, string>()
-    const path = (nodeID: unknown) => {
-      if (!paths.has(nodeID)) paths.set(nodeID, nodeID ? pathNames(db, Number(nodeID)).join(' > ') : '')
-      return paths.get(nodeID)!
-    }
-
-    async function* rows() {
-      let position = 0
-      for await (const IDs of inBatches(eventIDs, batchSize)) {
-        const occurrences = readOccurrences(db, IDs)
-        const events = taskEvents(db, userID, occurrences)
-        const names = namesFor(db, events, texts, timezone)
-        yield occurrences.map((occurrence, index): Row => ({
-          position: ++position,
-          event: events[index]!,
-          occurrence,
-          names,
-          timezone,
-          path,
-          comments: () => commentsOf(db, occurrence, userID),
-          actionFieldValue: fieldName =>
-            actionFieldValues(db, userID, occurrence)
-              // Ignore the result of a task that was reopened: lost property that was brought back has no owner any
-              // more.
-              .filter(({ action }) => action !== 'do' || ['inEvaluation', 'done'].includes(occurrence.state))
-              .flatMap(({ fields }) => fields)
-              .findLast(({ name }) => name === fieldName)?.value,
-          link: `${publicBaseUrl(server)}#!/tasks/detail/${occurrence.taskID}/${occurrence.dayID}`,
-        }))
-      }
-    }
-    return tableOf(chosenColumns(reader, request.cols, quorlID, tool), rows())
+    return tableOf(selectedColumns(reader, request.cols, quorlID, tool), loadRows(reader, eventIDs, timezone))
   },
 }
