@@ -30,12 +30,13 @@ export function customField(app: FastifyInstance) {
         'SELECT taskID, dayID FROM taskVersions JOIN taskDays ON versionID = taskVersions.ID WHERE customFieldPoolID = ?',
         poolID,
       )
-      const asset = occurrence
-        ? undefined
-        : db.get<{ ID: number }>('SELECT ID FROM assets WHERE customFieldPoolID = ?', poolID)
-      if (occurrence) openTask(request, occurrence)
-      else if (asset) requireEntry(request, { kind: 'asset', ID: asset.ID, dayID: 0 })
-      else return { success: true, customFieldValuesList: [] }
+      if (occurrence) {
+        openTask(request, occurrence)
+        return { success: true, customFieldValuesList: fieldValues(db, poolID) }
+      }
+      const asset = db.get<{ ID: number }>('SELECT ID FROM assets WHERE customFieldPoolID = ?', poolID)
+      if (!asset) return { success: true, customFieldValuesList: [] }
+      requireEntry(request, { kind: 'asset', ID: asset.ID, dayID: 0 })
       return { success: true, customFieldValuesList: fieldValues(db, poolID) }
     },
   )

@@ -25,8 +25,14 @@ import {
 } from '../core/requests/schemas.ts'
 import { fieldsOfDataType, parseFieldRow, type CustomFieldRow } from './customFieldValues.ts'
 
-/** Modules with custom fields, by the path of their routes. The action is the permission to manage the fields. */
-const modules: Record<string, { module: FieldModule; action: Action }> = {
+/** A module with custom fields, and the permission to manage them. */
+interface FieldModuleRight {
+  module: FieldModule
+  action: Action
+}
+
+/** Modules with custom fields, by the path of their routes. */
+const modules: Record<string, FieldModuleRight> = {
   '/repairTypes': { module: 'repair', action: 'editCategoryTree' },
   '/assetManagement': { module: 'asset', action: 'administrate' },
 }
@@ -54,17 +60,17 @@ function readAll<Row extends { quorlID: number }>(request: FastifyRequest, modul
  * Updates the name of a data type in all types that refer to it. If `name` is null, removes the data type from them.
  */
 function renameInTypes(app: FastifyInstance, { ID, quorlID }: Pick<Owned, 'ID' | 'quorlID'>, name: string | null) {
-  const ofDataTypeSql =
+  const hasDataTypeSql =
     "quorlID = ? AND tree IN ('repairTypes', 'guestTypes', 'assetTypes') AND fields ->> 'dataTypeID' = ?"
   if (name === null) {
     app.db.run(
-      `UPDATE treeNodes SET fields = json_remove(fields, '$.dataTypeID', '$.dataTypeName') WHERE ${ofDataTypeSql}`,
+      `UPDATE treeNodes SET fields = json_remove(fields, '$.dataTypeID', '$.dataTypeName') WHERE ${hasDataTypeSql}`,
       quorlID,
       ID,
     )
   } else {
     app.db.run(
-      `UPDATE treeNodes SET fields = json_set(fields, '$.dataTypeName', ?) WHERE ${ofDataTypeSql}`,
+      `UPDATE treeNodes SET fields = json_set(fields, '$.dataTypeName', ?) WHERE ${hasDataTypeSql}`,
       name,
       quorlID,
       ID,
@@ -73,19 +79,26 @@ function renameInTypes(app: FastifyInstance, { ID, quorlID }: Pick<Owned, 'ID' |
   for (const tree of ['repairTypes', 'guestTypes', 'assetTypes'] as const) invalidateTree(app, tree, [quorlID])
 }
 
-function writeFields(db: Database, { ID, quorlID }: Pick<Owned, 'ID' | 'quorlID'>, module: FieldModule, fields: Id[]) {
+/** Stores which fields a data type has, in this order. */
+function writeFields(
+  db: Database,
+  { ID, quorlID }: Pick<Owned, 'ID' | 'quorlID'>,
+  module: FieldModule,
+  fieldIDs: Id[],
+) {
   db.run('DELETE FROM dataTypeFields WHERE dataTypeID = ?', ID)
   db.run(
     `INSERT INTO dataTypeFields (dataTypeID, pos, customFieldID)
      SELECT ?, min(key), customFields.ID FROM json_each(?) JOIN customFields ON customFields.ID = value
      WHERE quorlID = ? AND module = ? GROUP BY customFields.ID`,
     ID,
-    JSON.stringify(fields.map(Number)),
+    JSON.stringify(fieldIDs.map(Number)),
     quorlID,
     module,
   )
 }
 
+/** Returns the name without superfluous spaces. Throws if it is empty. */
 const requireName = (name: string) => {
   const trimmed = name.replace(/\s+/g, ' ').trim()
   if (!trimmed) throw new HttpError(400, 'Please enter name')
@@ -142,70 +155,45 @@ const typeBody = objectSchema<DataTypeSaveRequest>(
 )
 const listBody = objectSchema<{ module: FieldModule }>({ module: { enum: ['repair', 'asset'] } })
 
+interface ListedField extends CustomFieldRow {
+  quorlID: number
+  useCount: number
+}
+
+const selectFieldsSql = `
+  SELECT ID, quorlID, name, fieldType, isRequired, meta, coalesce(count, 0) AS useCount
+  FROM customFields LEFT JOIN (
+    SELECT customFieldID, count(*) AS count FROM customFieldValues AS stored
+    WHERE EXISTS (SELECT 1 FROM json_each(stored.value) AS held WHERE held.value != '')
+      -- Only current pools: an entry gets a new one whenever it is saved.
+      AND (EXISTS (SELECT 1 FROM taskVersions WHERE customFieldPoolID = poolID)
+        OR EXISTS (SELECT 1 FROM assets WHERE customFieldPoolID = poolID))
+    GROUP BY customFieldID
+  ) ON customFieldID = ID`
+
 /** Routes for administrators: custom fields, and data types, which are named sets of such fields. */
 export function dataTypes(app: FastifyInstance) {
   const { db } = app
 
-  app.post('/customField/listDataTypes', { schema: { body: listBody } }, (request): DataTypeList => ({
-    success: true,
-    listDataTypes: readAll<Owned>(request, request.body.module, 'SELECT ID, quorlID, name FROM dataTypes').map(
-      type => ({ ...type, customFields: fieldsOfDataType(db, type.ID) }),
-    ),
-  }))
+  app.post('/customField/listDataTypes', { schema: { body: listBody } }, (request): DataTypeList => {
+    const types = readAll<Owned>(request, request.body.module, 'SELECT ID, quorlID, name FROM dataTypes')
+    const listDataTypes = types.map(type => ({ ...type, customFields: fieldsOfDataType(db, type.ID) }))
+    return { success: true, listDataTypes }
+  })
 
-  app.post('/customField/listCustomFields', { schema: { body: listBody } }, (request): CustomFieldList => ({
-    success: true,
-    listCustomFields: readAll<CustomFieldRow & { quorlID: number; useCount: number }>(
-      request,
-      request.body.module,
-      `SELECT ID, quorlID, name, fieldType, isRequired, meta, coalesce(count, 0) AS useCount
-         FROM customFields LEFT JOIN (
-           SELECT customFieldID, count(*) AS count FROM customFieldValues AS stored
-           WHERE EXISTS (SELECT 1 FROM json_each(stored.value) AS held WHERE held.value != '')
-             -- Only current pools: an entry gets a new one whenever it is saved.
-             AND (EXISTS (SELECT 1 FROM taskVersions WHERE customFieldPoolID = poolID)
-               OR EXISTS (SELECT 1 FROM assets WHERE customFieldPoolID = poolID))
-           GROUP BY customFieldID
-         ) ON customFieldID = ID`,
-    ).map(parseFieldRow),
-  }))
+  app.post('/customField/listCustomFields', { schema: { body: listBody } }, (request): CustomFieldList => {
+    const fields = readAll<ListedField>(request, request.body.module, selectFieldsSql)
+    return { success: true, listCustomFields: fields.map(parseFieldRow) }
+  })
 
-  for (const [path, { module, action }] of Object.entries(modules)) {
-    /** Returns a data type or field of this module, or throws if the user may not change it. */
-    const findOwn = (request: FastifyRequest, table: 'dataTypes' | 'customFields', ID: unknown): Owned => {
-      const found = db.get<Owned>(
-        `SELECT ID, quorlID, name FROM ${table} WHERE module = ? AND ID = ?`,
-        module,
-        Number(ID) || 0,
-      )
-      if (!found) throw new HttpError(404, 'This no longer exists.')
-      requireRight(request, found.quorlID, module, action)
-      return found
-    }
-
+  for (const [path, fieldModule] of Object.entries(modules)) {
     app.post(`${path}/saveDataType`, { schema: { body: typeBody } }, (request): Answer => {
-      const { dataTypeID, quorlID, customFieldsList } = request.body
-      const name = requireName(request.body.name)
-      const existing = dataTypeID ? findOwn(request, 'dataTypes', dataTypeID) : undefined
-      const targetQuorlID = existing?.quorlID ?? requireRight(request, Number(quorlID), module, action)
-      db.transaction(() => {
-        const ID = existing?.ID ?? db.insert('dataTypes', { quorlID: targetQuorlID, module, name })
-        writeFields(
-          db,
-          { ID, quorlID: targetQuorlID },
-          module,
-          (customFieldsList ?? []).map(field => field.customFieldID),
-        )
-        if (existing && existing.name !== name) {
-          db.update('dataTypes', ID, { name })
-          renameInTypes(app, existing, name)
-        }
-      })
+      saveDataType(request, fieldModule, request.body)
       return { success: true }
     })
 
     app.post<{ Params: { ID: string } }>(`${path}/deleteDataType/:ID`, (request): Answer => {
-      const type = findOwn(request, 'dataTypes', request.params.ID)
+      const type = requireOwned(request, fieldModule, 'dataTypes', request.params.ID)
       db.transaction(() => {
         db.run('DELETE FROM dataTypes WHERE ID = ?', type.ID)
         renameInTypes(app, type, null)
@@ -213,16 +201,10 @@ export function dataTypes(app: FastifyInstance) {
       return { success: true }
     })
 
-    const rowOf = ({ name, fieldType, isRequired, meta }: CustomFieldSaveRequest) => ({
-      name: requireName(name),
-      fieldType,
-      isRequired: isRequired === 'Y' ? 'Y' : 'N',
-      meta: JSON.stringify(meta ?? {}),
-    })
-
     app.post(`${path}/createCustomField`, { schema: { body: fieldBody } }, (request): Answer => {
+      const { module, action } = fieldModule
       const quorlID = requireRight(request, Number(request.body.quorlID), module, action)
-      db.insert('customFields', { quorlID, module, ...rowOf(request.body) })
+      db.insert('customFields', { quorlID, module, ...fieldColumns(request.body) })
       return { success: true }
     })
 
@@ -230,14 +212,59 @@ export function dataTypes(app: FastifyInstance) {
       `${path}/editCustomField/:ID`,
       { schema: { body: fieldBody } },
       (request): Answer => {
-        db.update('customFields', findOwn(request, 'customFields', request.params.ID).ID, rowOf(request.body))
+        const field = requireOwned(request, fieldModule, 'customFields', request.params.ID)
+        db.update('customFields', field.ID, fieldColumns(request.body))
         return { success: true }
       },
     )
 
     app.post<{ Params: { ID: string } }>(`${path}/deleteCustomField/:ID`, (request): Answer => {
-      db.run('DELETE FROM customFields WHERE ID = ?', findOwn(request, 'customFields', request.params.ID).ID)
+      const field = requireOwned(request, fieldModule, 'customFields', request.params.ID)
+      db.run('DELETE FROM customFields WHERE ID = ?', field.ID)
       return { success: true }
     })
   }
 }
+
+/** Returns a data type or field of this module, or throws if the user may not change it. */
+function requireOwned(
+  request: FastifyRequest,
+  { module, action }: FieldModuleRight,
+  table: 'dataTypes' | 'customFields',
+  ID: unknown,
+): Owned {
+  const row = request.server.db.get<Owned>(
+    `SELECT ID, quorlID, name FROM ${table} WHERE module = ? AND ID = ?`,
+    module,
+    Number(ID) || 0,
+  )
+  if (!row) throw new HttpError(404, 'This no longer exists.')
+  requireRight(request, row.quorlID, module, action)
+  return row
+}
+
+/** Creates or changes a data type with its fields. */
+function saveDataType(request: FastifyRequest, fieldModule: FieldModuleRight, body: DataTypeSaveRequest) {
+  const { server: app } = request
+  const { db } = app
+  const { module, action } = fieldModule
+  const name = requireName(body.name)
+  const existing = body.dataTypeID ? requireOwned(request, fieldModule, 'dataTypes', body.dataTypeID) : undefined
+  const quorlID = existing?.quorlID ?? requireRight(request, Number(body.quorlID), module, action)
+  const fieldIDs = (body.customFieldsList ?? []).map(field => field.customFieldID)
+  db.transaction(() => {
+    const ID = existing?.ID ?? db.insert('dataTypes', { quorlID, module, name })
+    writeFields(db, { ID, quorlID }, module, fieldIDs)
+    if (existing && existing.name !== name) {
+      db.update('dataTypes', ID, { name })
+      renameInTypes(app, existing, name)
+    }
+  })
+}
+
+const fieldColumns = ({ name, fieldType, isRequired, meta }: CustomFieldSaveRequest) => ({
+  name: requireName(name),
+  fieldType,
+  isRequired: isRequired === 'Y' ? 'Y' : 'N',
+  meta: JSON.stringify(meta ?? {}),
+})

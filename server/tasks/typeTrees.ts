@@ -27,12 +27,13 @@ const treeOfKey = (key: string): TreeName => `tmToolType_${key}`
 
 /** Returns the list whose entries have their types in this tree. A tool may have several trees. */
 function listOfTree(db: Database, tree: TreeName, quorlID: number): TaskList | undefined {
-  const keysOf = ({ trees = [], categoryTreeKey = '' }: TmToolRecord) => [
-    categoryTreeKey,
-    ...trees.map(({ key }) => key),
-  ]
-  const tool = toolsOf(db, quorlID).find(tool => keysOf(tool).some(key => treeOfKey(key) === tree))
-  return [tasksList, repairsList, guestsList].find(list => list.tree === tree) ?? (tool && toolList(tool))
+  const hasTree = ({ trees = [], categoryTreeKey = '' }: TmToolRecord) => {
+    const keys = [categoryTreeKey, ...trees.map(({ key }) => key)]
+    return keys.some(key => treeOfKey(key) === tree)
+  }
+  const tool = toolsOf(db, quorlID).find(hasTree)
+  const builtInList = [tasksList, repairsList, guestsList].find(list => list.tree === tree)
+  return builtInList ?? (tool && toolList(tool))
 }
 
 export const typeErrors: EditedTree['errors'] = {
@@ -56,26 +57,50 @@ const editorOf = (app: FastifyInstance, tree: TreeName) =>
 function defaultFieldValues(
   { tool }: TaskList,
   tree: TreeName,
-  sent: TypeSaveRequest['additionalFields'],
+  requested: TypeSaveRequest['additionalFields'],
   previous?: Fields,
-) {
-  const fields = tool?.trees?.find(({ key }) => treeOfKey(key) === tree)?.additionalFields ?? []
-  const valueOf = (name: string) => {
-    const value = sent && Object.hasOwn(sent, name) ? sent[name]?.value : undefined
-    return isSet(value) && typeof value === 'object' ? JSON.stringify(value) : value
+): Fields {
+  const treeOfTool = tool?.trees?.find(({ key }) => treeOfKey(key) === tree)
+  const values: Fields = { ...previous }
+  for (const { name } of treeOfTool?.additionalFields ?? []) {
+    const value = requested && Object.hasOwn(requested, name) ? requested[name]?.value : undefined
+    const isList = isSet(value) && typeof value === 'object'
+    values[name] = isList ? JSON.stringify(value) : value
   }
-  const all = { ...previous, ...Object.fromEntries(fields.map(({ name }) => [name, valueOf(name)])) }
-  return Object.fromEntries(Object.entries(all).filter(([, value]) => isSet(value)))
+  return Object.fromEntries(Object.entries(values).filter(([, value]) => isSet(value)))
+}
+
+/** Returns how tasks of a type are completed. Undefined if the type inherits all of these settings. */
+function configOf({
+  needsAcception,
+  needsEvaluation,
+  needsResult,
+  recipientEdit,
+  finishType,
+}: TypeSaveRequest): Fields | undefined {
+  const flags = Object.entries({ needsAcception, needsEvaluation, needsResult, recipientEdit })
+  if (!flags.some(([, value]) => isSet(value))) return undefined
+  const config: Fields = Object.fromEntries(flags.map(([name, value]) => [name, hasValue(value) ? 1 : 0]))
+  config.finishType = Number(finishType ?? 1)
+  return config
+}
+
+function escalationTimesOf({ escalation }: TypeSaveRequest) {
+  if (!escalation) return escalation
+  const { escalationType, escalationTime, sendEscalation } = escalation
+  const isEscalated = hasValue(sendEscalation ?? true)
+  return { escalationType, escalationTime: isEscalated ? escalationTime : 'no' }
 }
 
 /** Returns the settings that the type defines itself. All others are left out, and so inherited. */
 function fieldsOf(db: Database, quorlID: number, type: TypeSaveRequest, previous: Fields): Fields {
-  const people = (sent?: TypePeople | null) =>
-    recipientsInQuorl(db, quorlID, { user: sent?.user, group: sent?.group ?? sent?.groups, all: hasValue(sent?.all) })
-  const { needsAcception, needsEvaluation, needsResult, recipientEdit, finishType, escalation } = type
-  const options = Object.entries({ needsAcception, needsEvaluation, needsResult, recipientEdit })
-  const hasOptions = options.some(([, value]) => isSet(value))
-  const isEscalated = escalation && hasValue(escalation.sendEscalation ?? true)
+  const peopleIn = (selection?: TypePeople | null) =>
+    recipientsInQuorl(db, quorlID, {
+      user: selection?.user,
+      group: selection?.group ?? selection?.groups,
+      all: hasValue(selection?.all),
+    })
+  const config = configOf(type)
   const dataType = db.get<{ ID: number; name: string }>(
     "SELECT ID, name FROM dataTypes WHERE ID = ? AND quorlID = ? AND module = 'repair'",
     Number(type.dataTypeID) || 0,
@@ -83,23 +108,15 @@ function fieldsOf(db: Database, quorlID: number, type: TypeSaveRequest, previous
   )
   const fields: Fields = {
     ...previous,
-    defaultRecipients: people(type.recipients),
-    defaultObservers: people(type.observer),
-    dispatcher: people(type.dispatcher),
+    defaultRecipients: peopleIn(type.recipients),
+    defaultObservers: peopleIn(type.observer),
+    dispatcher: peopleIn(type.dispatcher),
     priority: type.priority,
     isPublic: type.public && (type.public === 'yes' ? '1' : '0'),
-    config: hasOptions
-      ? {
-          ...Object.fromEntries(options.map(([name, value]) => [name, hasValue(value) ? 1 : 0])),
-          finishType: Number(finishType ?? 1),
-        }
-      : undefined,
-    notificationType: hasOptions ? previous.notificationType : undefined,
+    config,
+    notificationType: config ? previous.notificationType : undefined,
     notificationConfig: type.notificationConfig,
-    escalationTimes: escalation && {
-      escalationType: escalation.escalationType,
-      escalationTime: isEscalated ? escalation.escalationTime : 'no',
-    },
+    escalationTimes: escalationTimesOf(type),
     configOptions: hasValue(type.showNameOnChilds) ? ['showNameOnChilds'] : undefined,
     dataTypeID: dataType?.ID,
     dataTypeName: dataType?.name,
@@ -109,21 +126,20 @@ function fieldsOf(db: Database, quorlID: number, type: TypeSaveRequest, previous
 
 function saveType(request: FastifyRequest, tree: TreeName, type: TypeSaveRequest): Answer {
   const { server: app } = request
-  return editorOf(app, tree).save(request, { ...type, ID: type.typeID || undefined }, (quorlID, previous) => {
+  const node = { ...type, ID: type.typeID || undefined }
+  return editorOf(app, tree).save(request, node, (quorlID, previous) => {
     const list = listOfTree(app.db, tree, quorlID)!
-    const additionalFields = defaultFieldValues(
-      list,
-      tree,
-      type.additionalFields,
-      previous.additionalFields as Fields | undefined,
-    )
+    const previousValues = previous.additionalFields as Fields | undefined
+    const additionalFields = defaultFieldValues(list, tree, type.additionalFields, previousValues)
+    const hasDefaults = Object.keys(additionalFields).length > 0
     return {
       ...fieldsOf(app.db, quorlID, type, previous),
-      additionalFields: Object.keys(additionalFields).length ? additionalFields : undefined,
+      additionalFields: hasDefaults ? additionalFields : undefined,
     }
   })
 }
 
+/** Returns the IDs of open tasks that have one of these types. */
 const openEntriesOf = (db: Database, { list }: TaskList, quorlID: number, types: number[]) =>
   db
     .all<{ ID: number }>(
@@ -204,7 +220,8 @@ const querystring = objectSchema({ key: stringSchema(50, 1) })
 
 /** Routes by which administrators edit the types of tasks, repairs, guest requests and tools. */
 export function taskTypeRoutes(app: FastifyInstance) {
-  function arrange(path: string, treeOf: (request: FastifyRequest) => TreeName, schema = {}) {
+  /** Adds the routes of one tree. The trees of tools are named in the request. */
+  function addRoutes(path: string, treeOf: (request: FastifyRequest) => TreeName, schema = {}) {
     app.post(`${path}/save`, { schema: { ...schema, body: saveBody } }, request =>
       saveType(request, treeOf(request), request.body),
     )
@@ -212,8 +229,8 @@ export function taskTypeRoutes(app: FastifyInstance) {
       deleteType(request, treeOf(request), request.body),
     )
   }
-  arrange('/taskTypes', () => 'taskCategories')
-  arrange('/repairTypes', () => 'repairTypes')
-  arrange('/guestRequestTypes', () => 'guestTypes')
-  arrange('/tmToolTypes', ({ query }) => treeOfKey((query as { key: string }).key), { querystring })
+  addRoutes('/taskTypes', () => 'taskCategories')
+  addRoutes('/repairTypes', () => 'repairTypes')
+  addRoutes('/guestRequestTypes', () => 'guestTypes')
+  addRoutes('/tmToolTypes', ({ query }) => treeOfKey((query as { key: string }).key), { querystring })
 }

@@ -17,8 +17,9 @@ export function taskListRoutes(app: FastifyInstance) {
 
   function answer(request: FastifyRequest, list: TaskList, body: TaskListRequest): TaskListAnswer {
     const session = sessionOf(request)
-    const { eventIDs, ...chunk } = findTasks(db, list, listReaderOf(db, session, list), body)
-    return { success: true, events: taskEvents(db, session.userID, readOccurrencesForList(db, eventIDs)), ...chunk }
+    const { eventIDs, next, showMore } = findTasks(db, list, listReaderOf(db, session, list), body)
+    const events = taskEvents(db, session.userID, readOccurrencesForList(db, eventIDs))
+    return { success: true, events, next, showMore }
   }
 
   const paths = { 'tasks2.json': tasksList, 'tasks2/repairs.json': repairsList, 'guestRequest.json': guestsList }
