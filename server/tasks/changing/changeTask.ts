@@ -44,8 +44,8 @@ export function changeTask(
   mode: EditMode,
   extra: VersionExtra,
 ): { occurrence: OccurrenceRow; changes: TaskChange[] } {
-  if (mode === 'onlyMe') leaveSeries(db, occurrence, input)
   const includesLater = mode === 'future'
+  if (!includesLater) leaveSeries(db, occurrence, input)
   // The occurrence that notifications refer to. If the edited one is done, that is the next one that changes with it.
   let subject = occurrence
   if (includesLater && occurrence.state === 'done') subject = nextOccurrence(db, occurrence) ?? occurrence

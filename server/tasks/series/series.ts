@@ -37,6 +37,17 @@ interface Edit<Times, Row> {
   input: SeriesInput<Times>
 }
 
+/** The content of a series after an edit. */
+interface NewContents<Times, Row> {
+  previousVersions: Map<number, VersionRow<Row>>
+  /** The IDs of the new versions, by those of the previous ones. */
+  newVersionIDs: Map<number, number>
+  /** Whether the edit doesn't change the time of day. Then each of the other occurrences keeps its own. */
+  keepsTime: boolean
+  /** Returns the new content of an existing occurrence. */
+  contentOf(occurrence: Occurrence): Content<Times>
+}
+
 /** Called with the occurrences that will be deleted, while they still exist. */
 type BeforeDelete = (dayIDs: number[]) => void
 
@@ -97,7 +108,8 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
     input: SeriesInput<Times>,
     mode: EditMode,
   ) {
-    if (repeats(before) && mode === 'onlyMe') return
+    const changesOthers = mode === 'future' || !repeats(before)
+    if (!changesOthers) return
     const series = readSeries(db, edited.taskID, 0, before)
     const previous = series.occurrences.find(({ eventID }) => eventID === edited.eventID)!
     const createPlan = repeats(before) ? planEdit : planStart
@@ -106,45 +118,61 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
 
   /** Stores everything that an edit of one occurrence changes in its series. */
   function storePlan(db: Database, series: SeriesEntry<Times>, plan: SeriesPlan, edit: Edit<Times, Row>) {
-    const { before, after, input } = edit
-    const { ID: taskID, timezone } = series
+    const contents = renewContents(db, series, plan, edit)
+    db.update(kind.days, edit.after.eventID, { planned: plan.planned }, 'eventID')
+    changeLater(db, series, plan, edit, contents)
+    const deletedIDs = plan.deleted.map(({ dayID }) => dayID)
+    removeDays(db, series.ID, deletedIDs)
+    db.update(kind.entries, series.ID, { ...columnsOf(plan.rules), nextDay: plan.nextDay })
+    if (plan.content === 'unchanged') return
+
+    const nextContent = storeNextContent(db, series, plan, edit, contents)
+    addOccurrences(db, series, plan.added, model => (model ? contents.contentOf(model) : nextContent))
+  }
+
+  /** Creates the new versions that an edit needs. See `NewContents`. */
+  function renewContents(
+    db: Database,
+    series: SeriesEntry<Times>,
+    plan: SeriesPlan,
+    edit: Edit<Times, Row>,
+  ): NewContents<Times, Row> {
+    const { before, input } = edit
+    const { timezone } = series
     const laterOccurrences = plan.changed.map(({ occurrence }) => occurrence)
     const previousVersions = readVersions(db, [series, ...laterOccurrences, ...plan.deleted])
     const newVersionIDs = mergeIntoVersions(db, series, plan, edit, previousVersions)
     const keepsTime = hasTimeOfDay(before, input, timezone)
 
-    function newContentOf(occurrence: Occurrence): Content<Times> {
+    function contentOf(occurrence: Occurrence): Content<Times> {
       const versionID = newVersionIDs.get(occurrence.versionID)!
       if (!keepsTime) return { ...input, versionID }
       // If no later occurrence shares the version of the edited one, only `before` contains it.
       const previousVersion = previousVersions.get(occurrence.versionID) ?? before
       return { ...kind.timesOf(previousVersion, occurrence.moment, timezone), versionID }
     }
+    return { previousVersions, newVersionIDs, keepsTime, contentOf }
+  }
 
-    db.update(kind.days, after.eventID, { planned: plan.planned }, 'eventID')
-    for (const { occurrence, planned, date } of plan.changed) {
-      const content = newContentOf(occurrence)
+  /** Stores the new content and dates of later occurrences. */
+  function changeLater(
+    db: Database,
+    { timezone }: SeriesEntry<Times>,
+    { changed }: SeriesPlan,
+    { before, after }: Edit<Times, Row>,
+    { previousVersions, keepsTime, contentOf }: NewContents<Times, Row>,
+  ) {
+    for (const { occurrence, planned, date } of changed) {
+      const content = contentOf(occurrence)
       const isMoved = !keepsTime || date !== occurrence.date
       const moments = isMoved ? kind.momentsOn(date, content, timezone) : undefined
       db.update(kind.days, occurrence.eventID, { versionID: content.versionID, planned, ...moments }, 'eventID')
     }
-    const laterWithOptions = laterOccurrences.map(occurrence => ({
+    const previousOccurrences = changed.map(({ occurrence }) => ({
       ...occurrence,
       options: previousVersions.get(occurrence.versionID)!.options,
     }))
-    kind.applyToLater?.(db, after, before, laterWithOptions)
-    const deletedIDs = plan.deleted.map(({ dayID }) => dayID)
-    removeDays(db, taskID, deletedIDs)
-
-    db.update(kind.entries, taskID, { ...columnsOf(plan.rules), nextDay: plan.nextDay })
-    if (plan.content === 'unchanged') return
-    const isMerged = plan.content === 'merged'
-    const nextContent: Content<Times> = {
-      ...(isMerged && keepsTime ? series : input),
-      versionID: isMerged ? newVersionIDs.get(series.versionID)! : after.versionID,
-    }
-    storeNextContent(db, series, plan, edit, nextContent)
-    addOccurrences(db, series, plan.added, model => (model ? newContentOf(model) : nextContent))
+    kind.applyToLater?.(db, after, before, previousOccurrences)
   }
 
   const readVersions = (db: Database, occurrences: { versionID: number }[]) =>
@@ -189,18 +217,23 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
     return isDeepStrictEqual({ ...occurrence, ...moments }, { ...occurrence })
   }
 
-  /** Stores the content that the next occurrences of a series will get. */
+  /** Stores and returns the content that the next occurrences of a series will get. */
   function storeNextContent(
     db: Database,
-    { ID: taskID, isTemplate }: SeriesEntry<Times>,
+    series: SeriesEntry<Times>,
     { rules, content }: SeriesPlan,
-    { before, after }: Edit<Times, Row>,
-    nextContent: Content<Times>,
-  ) {
-    const { versionID } = nextContent
-    db.update(kind.entries, taskID, { versionID })
-    if (!repeats({ repeatType: lastOf(rules).type, isTemplate })) return
-    kind.prepareNext?.(db, { ...after, versionID }, nextContent, content === 'merged' ? before : undefined)
+    { before, after, input }: Edit<Times, Row>,
+    { newVersionIDs, keepsTime }: NewContents<Times, Row>,
+  ): Content<Times> {
+    // Either the series keeps its content with the same changes, or it gets that of the edited occurrence.
+    const isMerged = content === 'merged'
+    const versionID = isMerged ? newVersionIDs.get(series.versionID)! : after.versionID
+    const nextContent = { ...(isMerged && keepsTime ? series : input), versionID }
+    db.update(kind.entries, series.ID, { versionID })
+    if (repeats({ repeatType: lastOf(rules).type, isTemplate: series.isTemplate })) {
+      kind.prepareNext?.(db, { ...after, versionID }, nextContent, isMerged ? before : undefined)
+    }
+    return nextContent
   }
 
   /**
