@@ -79,14 +79,14 @@ function answerOne(context: AnswerContext, quest: StoredQuest, request: QuestRes
   const now = unixNow()
   const userID = recipientOfAnswer(context, Number(request.userID))
   const existing = currentResponse(db, use, checklist.mode, quest.ID, userID)
+  const { state, response = null, comment = null } = request
   const isNoteChanged = changesNote(request)
-  const newNote = isNoteChanged || !existing ? request.comment : existing.comment
   const answer: Answer = {
     userID,
     activeUserID: by.userID,
-    state: request.state,
-    response: request.response === undefined || request.response === null ? null : String(request.response),
-    comment: newNote ?? null,
+    state,
+    response: response === null ? null : String(response),
+    comment: isNoteChanged || !existing ? comment : existing.comment,
     createTime: answerTimeOf(request, now),
   }
   // Scanning the tag of a checkpoint again is a new visit, even if a colleague was there before. A tap isn't.
@@ -105,10 +105,11 @@ function answerOne(context: AnswerContext, quest: StoredQuest, request: QuestRes
   const error = findAnswerError(quest, answer)
   if (error) throw new AnswerRejected(error, quest.ID)
 
-  if (existing && !request.meta && (isRepeatedVisit || isSameAnswer(answer, existing))) {
-    const isNewVisit = isCheckpoint(quest) && answer.createTime >= existing.createTime
-    if (!isNewVisit) return { changed: [existing] }
-  }
+  // A retry of the same answer changes nothing, unless it is a new visit of a checkpoint.
+  const isSame = existing && (isRepeatedVisit || isSameAnswer(answer, existing))
+  const isNewVisit = existing && isCheckpoint(quest) && answer.createTime >= existing.createTime
+  if (isSame && !isNewVisit && !request.meta) return { changed: [existing] }
+
   // A user who only adds a note doesn't become the author of the answer.
   const isSameValue = existing?.state === answer.state && (existing.response ?? '') === (answer.response ?? '')
   if (isSameValue && !isRepeatedVisit) answer.activeUserID = existing.activeUserID

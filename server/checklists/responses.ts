@@ -158,15 +158,15 @@ export function toAnswerRecords(
   const pools = rows.length ? poolsOf(db, entryRef) : new Map()
   return rows.map(row => {
     const meta: QuestResponse['meta'] = row.meta ? JSON.parse(row.meta) : null
-    const item = meta && showFollowUp(meta)
+    const files = pools.get(filesOfResponse(row)) ?? noFiles
     return {
       ...plainAnswer(row),
       questID: row.questID,
       instanceID: row.ID,
       meta,
       formerResponse: row.formerResponse ? JSON.parse(row.formerResponse) : null,
-      ...(pools.get(filesOfResponse(row)) ?? noFiles),
-      ...(item && { item }),
+      ...files,
+      item: meta ? showFollowUp(meta) : undefined,
     }
   })
 }

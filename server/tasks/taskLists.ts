@@ -42,6 +42,7 @@ export const guestsList: TaskList = {
   hasTickets: true,
 }
 
+/** Returns the list with the entries of a tool. */
 export const toolList = (tool: TmToolRecord): TaskList => ({
   ...toolRule(tool),
   list: tool.v2_tasks_type,
@@ -50,7 +51,7 @@ export const toolList = (tool: TmToolRecord): TaskList => ({
   ...(tool.categoryTreeKey && { tree: `tmToolType_${tool.categoryTreeKey}` as const }),
 })
 
-const byType = new Map<string, TaskList>(
+const builtInListsByType = new Map<string, TaskList>(
   Object.entries({
     TASK: tasksList,
     TODO: tasksList,
@@ -63,16 +64,20 @@ const byType = new Map<string, TaskList>(
 
 /** Returns the list for a task type. Without a `quorlID`, the tools of all hotels are searched. */
 export function listOfType(db: Database, type: string, quorlID?: number): TaskList {
-  const tool = byType.has(type) ? undefined : toolsOf(db, quorlID).find(tool => tool.v2_tasks_type === type)
-  const found = byType.get(type) ?? (tool && toolList(tool))
-  if (!found) throw new HttpError(400, 'This hotel has no such entries')
-  return found
+  const builtInList = builtInListsByType.get(type)
+  if (builtInList) return builtInList
+  const tool = toolsOf(db, quorlID).find(tool => tool.v2_tasks_type === type)
+  if (!tool) throw new HttpError(400, 'This hotel has no such entries')
+  return toolList(tool)
 }
 
 /** Lists that exist in every hotel. All others belong to tools. */
 export const builtInLists = ['tasks', 'repair', 'guest', 'template']
 
 /** Returns the lock of a stored entry's list, even if the hotel no longer has that tool. */
-export const lockOfList = (list: string): Lock =>
-  [tasksList, repairsList, guestsList].find(builtIn => builtIn.list === (list === 'template' ? 'tasks' : list))?.lock ??
-  areas.tool.lock
+export function lockOfList(list: string): Lock {
+  // Users who are locked out of the tasks can't use templates either.
+  const lockedList = list === 'template' ? tasksList.list : list
+  const builtInList = [tasksList, repairsList, guestsList].find(builtIn => builtIn.list === lockedList)
+  return builtInList?.lock ?? areas.tool.lock
+}

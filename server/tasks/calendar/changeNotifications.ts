@@ -125,11 +125,11 @@ const concernedBy = ({ createrID, people }: OccurrenceSnapshot) => [createrID, .
  */
 function usersToNotify({ createrID, people, settings }: OccurrenceSnapshot, isNew: boolean) {
   const { createCreater, createRecipient = true, createSubscriber = true } = settings.notificationConfig
-  return new Set([
-    ...(createCreater || !isNew ? [createrID] : []),
-    ...(createRecipient ? people.invited : []),
-    ...(createSubscriber || !isNew ? people.followers : []),
-  ])
+  const users: number[] = []
+  if (createCreater || !isNew) users.push(createrID)
+  if (createRecipient) users.push(...people.invited)
+  if (createSubscriber || !isNew) users.push(...people.followers)
+  return new Set(users)
 }
 
 /** Returns the notifications about occurrences that exist now: see the rules above. */

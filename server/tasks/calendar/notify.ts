@@ -43,11 +43,11 @@ export function commentAudience(db: Database, occurrence: AppointmentOccurrence)
     commentRecipient = true,
     commentSubscriber = true,
   } = optionsOf(occurrence).notificationConfig
-  return [
-    ...(commentCreater ? [occurrence.createrID] : []),
-    ...(commentRecipient ? invitedUsers(db, occurrence) : []),
-    ...(commentSubscriber ? observersOf(db, occurrence) : []),
-  ]
+  const users: number[] = []
+  if (commentCreater) users.push(occurrence.createrID)
+  if (commentRecipient) users.push(...invitedUsers(db, occurrence))
+  if (commentSubscriber) users.push(...observersOf(db, occurrence))
+  return users
 }
 
 /**

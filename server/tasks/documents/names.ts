@@ -1,4 +1,4 @@
-import type { RecipientsJson } from '../../../api/common.ts'
+import type { Id, RecipientsJson } from '../../../api/common.ts'
 import { translateDefaultNames } from '../../../api/texts/defaultNames.ts'
 import type { TaskEvent } from '../../../api/tasks/tasks.ts'
 import type { Database } from '../../core/data/database.ts'
@@ -8,16 +8,19 @@ import { parkingStatesOf } from '../changing/parking.ts'
 
 /** Returns functions that format names, times and states of tasks for PDFs and tables. */
 export function namesFor(db: Database, events: TaskEvent[], texts: Texts, timezone: string) {
-  const people = events.flatMap(event => [
-    event.createrID,
-    ...event.recipients.map(recipient => recipient.recipientID),
-    ...event.history.flatMap(row => [row.createrID, row.userID ?? 0]),
-    ...(event.clResponses ?? []).map(answer => answer.activeUserID),
-    ...(event.realRecipients.user ?? []),
-  ])
+  const people = events.flatMap(usersNamedIn)
   const groups = events.flatMap(event => event.realRecipients.group ?? [])
   return taskNames(db, { people, groups }, texts, timezone)
 }
+
+/** Returns all users whom the details of a task name. */
+const usersNamedIn = ({ createrID, recipients, history, clResponses = [], realRecipients }: TaskEvent): Id[] => [
+  createrID,
+  ...recipients.map(recipient => recipient.recipientID),
+  ...history.flatMap(step => [step.createrID, step.userID ?? 0]),
+  ...clResponses.map(answer => answer.activeUserID),
+  ...(realRecipients.user ?? []),
+]
 
 /** Like `namesFor()`, for these users and groups. */
 export function taskNames(db: Database, IDs: Parameters<typeof namesOf>[1], texts: Texts, timezone: string) {

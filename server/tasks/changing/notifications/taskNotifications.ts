@@ -189,9 +189,9 @@ export function usersToNotify(
 ): number[] {
   const { notificationConfig } = optionsOf(occurrence)
   const isWanted = (flag: NotificationFlag) => notificationConfig[flag] ?? flag !== 'createCreater'
-  return [
-    ...(isWanted(`${event}Creater`) ? responsible : []),
-    ...(isWanted(`${event}Recipient`) ? participants : []),
-    ...(isWanted(`${event}Subscriber`) ? observers : []),
-  ]
+  const users: number[] = []
+  if (isWanted(`${event}Creater`)) users.push(...responsible)
+  if (isWanted(`${event}Recipient`)) users.push(...participants)
+  if (isWanted(`${event}Subscriber`)) users.push(...observers)
+  return users
 }
