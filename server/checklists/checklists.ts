@@ -106,13 +106,7 @@ export function saveChecklist(
   return db.transaction(() => {
     const previous = previousID ? db.get<ChecklistRow>('SELECT * FROM checklists WHERE ID = ?', previousID) : undefined
     const quests = request.allowEmptyQuests ? request.quests : request.quests.filter(isFilled)
-    const columns = {
-      title: request.title ?? '',
-      mode: request.mode ?? 'alone',
-      flags: JSON.stringify(request.flags ?? []),
-      fixedOrder: request.fixedOrder ? 1 : 0,
-      questCount: quests.filter(quest => quest.questType !== 'headline').length,
-    }
+    const columns = checklistColumns(request, quests)
     const mayChangeInPlace = request.copyList === false && previous?.createrID === userID
     if (mayChangeInPlace && !isUsedBesides(previous.ID)) {
       db.update('checklists', previous.ID, columns)
@@ -130,6 +124,14 @@ export function saveChecklist(
     return readChecklist(db, checklistID)!
   })
 }
+
+const checklistColumns = ({ title, mode, flags, fixedOrder }: ChecklistSaveRequest, quests: Quest[]) => ({
+  title: title ?? '',
+  mode: mode ?? 'alone',
+  flags: JSON.stringify(flags ?? []),
+  fixedOrder: fixedOrder ? 1 : 0,
+  questCount: quests.filter(quest => quest.questType !== 'headline').length,
+})
 
 /** Replaces the items of a checklist. Existing ones keep their IDs, and so their answers. */
 function replaceQuests(db: Database, checklistID: number, quests: Quest[]) {

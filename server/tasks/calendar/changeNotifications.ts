@@ -208,11 +208,19 @@ function isLostTo(userID: number, { before, after, replacement }: PreviousOccurr
   return isFor(userID, before) && !isFor(userID, existing)
 }
 
+/** Future occurrences that the same users have lost. */
+interface Losses {
+  userIDs: number[]
+  lost: PreviousOccurrence[]
+  /** Whether the first of them was deleted. Otherwise these users were removed from it. */
+  isDeleted: boolean
+}
+
 /**
  * Returns which users have lost which future occurrences. Users with the same losses are grouped, since thousands of
  * users may lose the same hundreds of occurrences.
  */
-function lossesOf(changes: OccurrenceChange[]): { userIDs: number[]; lost: PreviousOccurrence[] }[] {
+function lossesOf(changes: OccurrenceChange[]): Losses[] {
   const previous = changes
     .filter((change): change is PreviousOccurrence => !!change.before && !isOver(change.before))
     .toSorted((change, other) => change.before.begins - other.before.begins)
@@ -221,10 +229,10 @@ function lossesOf(changes: OccurrenceChange[]): { userIDs: number[]; lost: Previ
     distinct.flatMap(change => concernedBy(change.before).filter(userID => isLostTo(userID, change))),
   )
   const usersByLosses = Map.groupBy(affectedUsers, userID => distinct.map(change => isLostTo(userID, change)).join())
-  return [...usersByLosses.values()].map(userIDs => ({
-    userIDs,
-    lost: previous.filter(change => isLostTo(userIDs[0]!, change)),
-  }))
+  return [...usersByLosses.values()].map(userIDs => {
+    const lost = previous.filter(change => isLostTo(userIDs[0]!, change))
+    return { userIDs, lost, isDeleted: !lost[0]!.after }
+  })
 }
 
 /**
@@ -237,31 +245,43 @@ function notificationsOfLosses(
 ): AppointmentNotification[] {
   const lastOnes = lastOccurrences(occurrences)
   const notifications: AppointmentNotification[] = []
-  for (const { userIDs, lost } of lossesOf(occurrences)) {
-    const { before: firstLost, after: firstNow } = lost[0]!
-    const isDeleted = !firstNow
-    const action = isDeleted ? 'callOff' : 'takeOff'
-    const answered = lost.filter(({ before }) => answers.has(before.eventID))
-    for (const userID of userIDs) {
+  for (const losses of lossesOf(occurrences)) {
+    // Only the occurrences that anybody has answered have to be searched for the answers of each user.
+    const answered = losses.lost.filter(({ before }) => answers.has(before.eventID))
+    for (const userID of losses.userIDs) {
       const answerTo = ({ before }: PreviousOccurrence) => answers.get(before.eventID)?.[userID]
-      const wantedToCome = (loss: PreviousOccurrence) => ['accepted', 'maybe'].includes(answerTo(loss) ?? '')
-      const isNotified = isDeleted && notifiedUsers.has(userID) && firstLost.settings.hasParticipation
-      const losses = isNotified ? answered.filter(wantedToCome) : lost
-      // Don't notify users who had declined all lost occurrences, or who have lost none.
-      if (losses.every(loss => answerTo(loss) === 'denied')) continue
-      const occurrence = losses[0]!.before
-      const concernsUser = isDeleted ? concerns : isFor
-      const isLater = (last: OccurrenceSnapshot) => last.begins > occurrence.begins && concernsUser(userID, last)
-      const includesLater = losses.length > 1 && !lastOnes.some(isLater)
+      const { hasParticipation } = losses.lost[0]!.before.settings
+      let reported = losses.lost
+      // These users are notified of the series anyway, so only report what they wanted to attend.
+      if (losses.isDeleted && hasParticipation && notifiedUsers.has(userID)) {
+        reported = answered.filter(loss => ['accepted', 'maybe'].includes(answerTo(loss) ?? ''))
+      }
+      const hasDeclinedAll = reported.every(loss => answerTo(loss) === 'denied')
+      if (!reported.length || hasDeclinedAll) continue
       notifications.push({
         userID,
-        action: includesLater ? laterVariants[action]! : action,
-        occurrence,
+        action: actionOfLoss(userID, reported, losses.isDeleted, lastOnes),
+        occurrence: reported[0]!.before,
         hasAnswered: answered.some(loss => answerTo(loss) !== undefined),
       })
     }
   }
   return notifications
+}
+
+/** Returns the notification about lost occurrences. It says so if the user has no later ones either. */
+function actionOfLoss(
+  userID: number,
+  lost: PreviousOccurrence[],
+  isDeleted: boolean,
+  lastOnes: OccurrenceSnapshot[],
+): ActionType {
+  const action = isDeleted ? 'callOff' : 'takeOff'
+  if (lost.length === 1) return action
+  const { begins } = lost[0]!.before
+  const concernsUser = isDeleted ? concerns : isFor
+  const hasLaterOne = lastOnes.some(last => last.begins > begins && concernsUser(userID, last))
+  return hasLaterOne ? action : laterVariants[action]!
 }
 
 /** Returns who is notified of a change, by the rules above. */

@@ -35,7 +35,9 @@ export function appointmentsIn(
     userID,
     JSON.stringify(quorls),
   )
-  const IDs = (list: VisibleCalendar[]) => JSON.stringify(list.map(({ ID }) => ID))
+  const calendarIDs = calendars.map(({ ID }) => ID)
+  // Users who manage a calendar also see the private appointments in it.
+  const managedCalendarIDs = calendars.filter(({ isEditor }) => isEditor).map(({ ID }) => ID)
   const rows = db.all<RowColumns>(
     `WITH found AS (
        SELECT eventID FROM appointmentDays
@@ -60,8 +62,8 @@ export function appointmentsIn(
     JSON.stringify(quorls),
     from,
     to,
-    IDs(calendars.filter(({ isEditor }) => isEditor)),
-    IDs(calendars),
+    JSON.stringify(managedCalendarIDs),
+    JSON.stringify(calendarIDs),
     unixNow(),
   )
   return rows.map(appointmentRow)

@@ -66,10 +66,21 @@ export function takeSnapshot(db: Database, opened: AppointmentOccurrence): Occur
   const selectedUsers = loadSelectedUsers(db, [...versions.values()])
   const allObservers = [...selectedUsers.values()].flatMap(({ observers }) => observers)
   const marksByDay = Map.groupBy(marksOfFollowers(db, opened, allObservers), mark => mark.dayID)
-  const peopleByKey = new Map<string, People>()
+  const peopleOf = createPeopleReader(selectedUsers)
+  return occurrences.map(occurrence => ({
+    ...versions.get(occurrence.versionID)!,
+    ...occurrence,
+    people: peopleOf(occurrence.versionID, marksByDay.get(occurrence.dayID) ?? []),
+  }))
+}
 
-  /** Returns the users whom an occurrence concerns: the same object for all occurrences with the same ones. */
-  function peopleOf(versionID: number, marks: Mark[]): People {
+/**
+ * Returns a function that returns the users whom an occurrence concerns. Occurrences with the same version and the same
+ * users get the same object.
+ */
+function createPeopleReader(selectedUsers: Map<number, SelectedUsers>) {
+  const peopleByKey = new Map<string, People>()
+  return (versionID: number, marks: Mark[]): People => {
     const observerIDs = marks.filter(mark => mark.isObserver).map(mark => mark.userID)
     const mutedIDs = marks.filter(mark => mark.isIgnorer).map(mark => mark.userID)
     const key = JSON.stringify([versionID, observerIDs, mutedIDs])
@@ -82,12 +93,6 @@ export function takeSnapshot(db: Database, opened: AppointmentOccurrence): Occur
     peopleByKey.set(key, people)
     return people
   }
-
-  return occurrences.map(occurrence => ({
-    ...versions.get(occurrence.versionID)!,
-    ...occurrence,
-    people: peopleOf(occurrence.versionID, marksByDay.get(occurrence.dayID) ?? []),
-  }))
 }
 
 /** The answers to invitations, by `eventID` and user. */
