@@ -19,6 +19,7 @@ export const plainAnswer = ({ userID, activeUserID, state, response, comment, cr
   createTime,
 })
 
+/** The user who answers. */
 export interface Answerer {
   userID: number
   isRecipient: boolean
@@ -49,15 +50,15 @@ export const isSameAnswer = (answer: Answer, other: Answer) =>
   answer.userID === other.userID && answer.activeUserID === other.activeUserID && hasSameContent(answer, other)
 
 /** Returns why an answer is rejected, or null. `existing` is the current answer. */
-export function rejectionOf(attempt: Attempt, existing: Answer | undefined, by: Answerer): RespondError | null {
+export function rejectionOf(attempt: Attempt, existing: Answer | undefined, answerer: Answerer): RespondError | null {
   const { answer, previousTime, previousNote, now, timeLimit } = attempt
-  if (!by.isRecipient && !by.isManager) return 'userIsNotARecipient'
+  if (!answerer.isRecipient && !answerer.isManager) return 'userIsNotARecipient'
   if (!existing || isSameAnswer(answer, existing)) return null
   // Reject the answer if its device didn't know the current one. Answers may arrive late, so compare the time of the
   // previous answer. A change of its note doesn't change that time, so compare the notes, too.
   const isNoteKnown = (previousNote ?? '') === (existing.comment ?? '')
   if (existing.state === 'unset') return isNoteKnown ? null : 'otherResponseInMeantime'
-  if (existing.activeUserID !== by.userID && !by.isManager) return 'noChangeAllowed'
+  if (existing.activeUserID !== answerer.userID && !answerer.isManager) return 'noChangeAllowed'
   // A queued answer counts from when it was given.
   const answerTime = Math.min(answer.createTime, now)
   const isTooLate = timeLimit !== undefined && answerTime - existing.createTime > timeLimit

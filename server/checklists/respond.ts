@@ -21,7 +21,7 @@ interface AnswerContext {
   db: Database
   use: ChecklistUse
   checklist: StoredChecklist
-  by: Answerer
+  answerer: Answerer
 }
 
 /** Stores the answer to a checklist item. Returns all answers that this changes. Call this inside a transaction. */
@@ -31,7 +31,7 @@ export function respond(db: Database, use: ChecklistUse, userID: number, request
   if (!quest) throw new HttpError(409, 'This checklist has changed in the meantime')
   checklist.mode = use.mode
   const isRecipient = use.recipients.includes(userID)
-  const context: AnswerContext = { db, use, checklist, by: { userID, isRecipient, isManager: use.isManager } }
+  const context: AnswerContext = { db, use, checklist, answerer: { userID, isRecipient, isManager: use.isManager } }
   if (quest.questType === 'headline') return checkAll(context, quest, answerTimeOf(request, unixNow()))
   return answerOne(context, quest, request)
 }
@@ -54,9 +54,9 @@ function findQuest(db: Database, { ID, quests }: StoredChecklist, questID: numbe
 }
 
 /** Returns the recipient for whom the answer counts. In mode "each", managers may answer for somebody else. */
-function recipientOfAnswer({ use, checklist, by }: AnswerContext, requestedID: number): number {
-  const mayAnswerFor = checklist.mode === 'each' && by.isManager && use.recipients.includes(requestedID)
-  return mayAnswerFor ? requestedID : by.userID
+function recipientOfAnswer({ use, checklist, answerer }: AnswerContext, requestedID: number): number {
+  const mayAnswerFor = checklist.mode === 'each' && answerer.isManager && use.recipients.includes(requestedID)
+  return mayAnswerFor ? requestedID : answerer.userID
 }
 
 /** Returns after how many seconds answers to this checklist can't be changed. Undefined if there is no limit. */
@@ -75,7 +75,7 @@ interface Outcome extends Pick<QuestRespondAnswer, 'info' | 'actions' | 'warning
 
 /** Stores the answer to one item. Throws if it is rejected. */
 function answerOne(context: AnswerContext, quest: StoredQuest, request: QuestRespondRequest): Outcome {
-  const { db, use, checklist, by } = context
+  const { db, use, checklist, answerer } = context
   const now = unixNow()
   const userID = recipientOfAnswer(context, Number(request.userID))
   const existing = currentResponse(db, use, checklist.mode, quest.ID, userID)
@@ -83,7 +83,7 @@ function answerOne(context: AnswerContext, quest: StoredQuest, request: QuestRes
   const isNoteChanged = changesNote(request)
   const answer: Answer = {
     userID,
-    activeUserID: by.userID,
+    activeUserID: answerer.userID,
     state,
     response: response === null ? null : String(response),
     comment: isNoteChanged || !existing ? comment : existing.comment,
@@ -100,7 +100,7 @@ function answerOne(context: AnswerContext, quest: StoredQuest, request: QuestRes
     previousTime: knownAnswer.createTime,
     previousNote: isNoteChanged ? knownAnswer.comment : existing?.comment,
   }
-  const rejection = rejectionOf(attempt, isRepeatedVisit ? undefined : existing, by)
+  const rejection = rejectionOf(attempt, isRepeatedVisit ? undefined : existing, answerer)
   if (rejection) throw new AnswerRejected(rejection, quest.ID, existing)
   const error = findAnswerError(quest, answer)
   if (error) throw new AnswerRejected(error, quest.ID)
@@ -181,19 +181,19 @@ function storeReading({ db, use }: AnswerContext, { asset, meta }: StoredQuest, 
 
 /** Marks all open items below a headline as done. */
 function checkAll(context: AnswerContext, headline: StoredQuest, createTime: number): Outcome {
-  const { db, use, checklist, by } = context
-  if (!by.isRecipient && !by.isManager) throw new HttpError(403, 'NOT_ALLOWED_TO_CHECK')
+  const { db, use, checklist, answerer } = context
+  if (!answerer.isRecipient && !answerer.isManager) throw new HttpError(403, 'NOT_ALLOWED_TO_CHECK')
   const items = questsBelow(checklist.quests, headline).map(quest => ({
     quest,
-    existing: currentResponse(db, use, checklist.mode, quest.ID, by.userID),
+    existing: currentResponse(db, use, checklist.mode, quest.ID, answerer.userID),
   }))
   const openItems = items.filter(({ existing }) => !existing || existing.state === 'unset')
 
   const total: Outcome = { changed: [] }
   for (const [index, { quest, existing }] of openItems.entries()) {
     const answer: Answer = {
-      userID: by.userID,
-      activeUserID: by.userID,
+      userID: answerer.userID,
+      activeUserID: answerer.userID,
       createTime,
       response: null,
       state: 'done',

@@ -47,14 +47,18 @@ function deleteTask(request: FastifyRequest, { editMode, ...key }: TaskDeleteReq
     if (editMode === 'future') recordChange(request, taskRef(occurrence))
     taskSeries.remove(db, occurrence, editMode, dayIDs => {
       const deleted = dayIDs.map(dayID => findOccurrence(db, occurrence.taskID, dayID)!)
-      // Occurrences in progress aren't deleted. If there are any, the notification must not say that all later ones
-      // were cancelled.
-      const remains = (later: OccurrenceRow) =>
-        later.deadline > occurrence.deadline && later.state !== 'done' && !dayIDs.includes(later.dayID)
-      const mode = laterOccurrences(db, occurrence).some(remains) ? 'onlyMe' : editMode
+      // If some later ones remain, the notification must not say that all of them were cancelled.
+      const mode = hasRemainingOccurrences(db, occurrence, dayIDs) ? 'onlyMe' : editMode
       notifyOfDeletion(db, deleted, sessionOf(request).userID, { mode })
     })
   })
+}
+
+/** Whether users still have to do a later occurrence after these are deleted. Those in progress aren't deleted. */
+function hasRemainingOccurrences(db: Database, occurrence: OccurrenceRow, deletedDayIDs: number[]): boolean {
+  const remains = ({ deadline, state, dayID }: OccurrenceRow) =>
+    deadline > occurrence.deadline && state !== 'done' && !deletedDayIDs.includes(dayID)
+  return laterOccurrences(db, occurrence).some(remains)
 }
 
 /** Returns the occurrences of a task, from which the user selects those to delete. */

@@ -26,10 +26,11 @@ export const appointmentSeries = seriesOf<Times, Moments, AppointmentOccurrence>
   span: ({ startTime, endTime, isAllDay }) => ({ start: startTime, end: isAllDay ? startTime : endTime }),
 
   addDays(db, { ID: taskID, quorlID, isTemplate }, occurrences) {
-    const first = reserveIDs(db, 'taskDays', occurrences.length)
-    occurrences.forEach((occurrence, at) =>
-      db.insert('appointmentDays', { ...occurrence, eventID: first + at, taskID, quorlID, isTemplate }),
-    )
+    let eventID = reserveIDs(db, 'taskDays', occurrences.length)
+    for (const occurrence of occurrences) {
+      db.insert('appointmentDays', { ...occurrence, eventID, taskID, quorlID, isTemplate })
+      eventID++
+    }
   },
 
   mergeVersion: renewVersion,

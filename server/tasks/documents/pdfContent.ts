@@ -26,8 +26,8 @@ export interface Words {
 
 /** Returns column widths in percent. With automatic widths, a long word could push other columns off the page. */
 export function widths(...shares: number[]) {
-  const all = shares.reduce((sum, share) => sum + share, 0)
-  return shares.map(share => `${(100 * share) / all}%`)
+  const total = shares.reduce((sum, share) => sum + share, 0)
+  return shares.map(share => `${(100 * share) / total}%`)
 }
 
 export const joined = (...words: (string | undefined)[]) => words.filter(Boolean).join(', ')
