@@ -25,25 +25,29 @@ export const deleteBody = objectSchema<TaskDeleteRequest>({
 })
 
 /** Returns the occurrence, or throws if it doesn't exist or if the user has no access to it. */
-export function requireReadAccess<Day extends { quorlID: number }>(
+export function requireReadAccess<Occurrence extends { quorlID: number }>(
   request: RequestContext,
-  day: Day | undefined,
-  mayRead: (db: Database, day: Day, userID: number) => boolean,
-): Day {
+  occurrence: Occurrence | undefined,
+  mayRead: (db: Database, occurrence: Occurrence, userID: number) => boolean,
+): Occurrence {
   // The app shows different messages for a missing entry and for missing access.
-  if (!day) throw new HttpError(404, 'NO_EVENT_FOUND', { errors: 'NO_EVENT_FOUND' })
-  if (!mayRead(request.server.db, day, sessionOf(request).userID)) {
+  if (!occurrence) throw new HttpError(404, 'NO_EVENT_FOUND', { errors: 'NO_EVENT_FOUND' })
+  if (!mayRead(request.server.db, occurrence, sessionOf(request).userID)) {
     throw new HttpError(403, 'no access', { errors: 'no access' })
   }
-  requireQuorl(request, day.quorlID)
-  return day
+  requireQuorl(request, occurrence.quorlID)
+  return occurrence
 }
 
-export const openTask = (
+/** Returns the occurrence of a task, or throws if it doesn't exist or the user has no access to it. */
+export function openTask(
   request: RequestContext,
   { taskID, dayID }: OccurrenceKey,
   find = findOccurrence,
-): OccurrenceRow => requireReadAccess(request, find(request.server.db, Number(taskID), Number(dayID ?? 0)), mayRead)
+): OccurrenceRow {
+  const occurrence = find(request.server.db, Number(taskID), Number(dayID ?? 0))
+  return requireReadAccess(request, occurrence, mayRead)
+}
 
 /** Returns the task, or throws if the user lacks this right. */
 export function requireTaskRight(

@@ -39,11 +39,12 @@ const reminders = objectSchema(
 type Fields = Record<string, object>
 
 /**
- * Returns the schema for the form of a task or an appointment: the common fields, and those that only one of them has.
+ * Returns the schema for the form of a task or an appointment: the common fields, and those that only one of them has,
+ * either in one of the common parts or in a part of their own.
  */
 export const formBody = (
-  own: Record<'editOptions' | 'basicData' | 'stateOptions' | 'timeOptions', Fields>,
-  more: Fields = {},
+  specificFields: Record<'editOptions' | 'basicData' | 'stateOptions' | 'timeOptions', Fields>,
+  specificParts: Fields = {},
 ) =>
   objectSchema(
     {
@@ -53,7 +54,7 @@ export const formBody = (
           dayID: optionalIdSchema,
           editMode: { enum: ['onlyMe', 'future', false, null, ''] },
           newCreaterID: optionalIdSchema,
-          ...own.editOptions,
+          ...specificFields.editOptions,
         },
       ),
       basicData: objectSchema(
@@ -68,11 +69,11 @@ export const formBody = (
           templateID: optionalIdSchema,
           notifyType: nullableStringSchema(50),
           notificationConfig: flags,
-          ...own.basicData,
+          ...specificFields.basicData,
         },
       ),
-      stateOptions: objectSchema({}, own.stateOptions),
-      timeOptions: objectSchema({}, { ...repeating, start: time, ...own.timeOptions }),
+      stateOptions: objectSchema({}, specificFields.stateOptions),
+      timeOptions: objectSchema({}, { ...repeating, start: time, ...specificFields.timeOptions }),
     },
-    { editVersion: idSchema, notificationOptions: reminders, recipients: people, observers: people, ...more },
+    { editVersion: idSchema, notificationOptions: reminders, recipients: people, observers: people, ...specificParts },
   )

@@ -63,6 +63,7 @@ export function taskNotifications({ before, after }: TaskChange, cause: Cause): 
 
 type CauseOf<Type> = Extract<Cause, { type: Type }>
 
+/** Returns the notifications after a task was created or edited. */
 function afterSave(
   before: TaskSnapshot,
   after: TaskSnapshot,
@@ -78,22 +79,13 @@ function afterSave(
   const actors = withoutEvaluators(after, newActors(before, after)).filter(person => audience.has(person))
   const newCreators = createrID === previousCreaterID ? [] : [createrID]
 
-  // Include the previous recipients of later occurrences: a colleague may have taken over only this one.
-  const previousPeople = before.includesLater
-    ? [...before.people, ...except(before.later, after.later)]
-    : [...before.duties.keys()]
-  const removed = except([...previousPeople, previousCreaterID], [...after.people, ...after.duties.keys(), createrID])
-  const removedFromAll = before.includesLater ? except(removed, after.later) : []
-  const known = before.occurrence
-
   return [
     { type: 'record', action: type },
     ...resolveDuties(before, after),
     { type: 'request', action: assignment(after), people: actors },
     { type: 'resolveRequests', people: newCreators.length ? [previousCreaterID] : [], actions: ['handOver'] },
     { type: 'request', action: 'handOver', people: newCreators },
-    { type: 'remove', action: 'takeOffAll', people: removedFromAll, known },
-    { type: 'remove', action: 'takeOff', people: except(removed, removedFromAll), known },
+    ...removals(before, after),
     {
       type: 'notify',
       action: after.includesLater ? 'editAll' : type,
@@ -102,6 +94,23 @@ function afterSave(
   ]
 }
 
+/** Notifies users who no longer have the task after an edit. */
+function removals(before: TaskSnapshot, after: TaskSnapshot): TaskNotification[] {
+  const known = before.occurrence
+  // Include the previous recipients of later occurrences: a colleague may have taken over only this one.
+  const previousPeople = before.includesLater
+    ? [...before.people, ...except(before.later, after.later)]
+    : [...before.duties.keys()]
+  const currentPeople = [...after.people, ...after.duties.keys(), after.occurrence.createrID]
+  const removed = except([...previousPeople, known.createrID], currentPeople)
+  const removedFromAll = before.includesLater ? except(removed, after.later) : []
+  return [
+    { type: 'remove', action: 'takeOffAll', people: removedFromAll, known },
+    { type: 'remove', action: 'takeOff', people: except(removed, removedFromAll), known },
+  ]
+}
+
+/** Returns the notifications after a status action, such as "accept". */
 function afterStatusAction(
   before: TaskSnapshot,
   after: TaskSnapshot,
@@ -121,8 +130,8 @@ function afterStatusAction(
 }
 
 /**
- * If the task isn't due today, new recipients only find it in their lists, unless they had it before, or get it because
- * no dispatcher is left.
+ * Returns the notifications after the recipients have changed with their groups. If the task isn't due today, new
+ * recipients only find it in their lists, unless they had it before, or get it because no dispatcher is left.
  */
 function afterGroupChange(
   before: TaskSnapshot,
