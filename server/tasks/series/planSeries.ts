@@ -3,7 +3,6 @@ import type { Day } from '../../core/time/localTime.ts'
 import { continueSeries, mapDates, type Continuation } from './continueSeries.ts'
 import { freeDayID } from './dayIDs.ts'
 import { lastOf, requireEnd, seriesDates, type Rules } from './rule.ts'
-import type { SeriesOccurrence } from './seriesKind.ts'
 
 /*
  * Decides what happens to a series: these functions only calculate, and `series.ts` stores the result.
@@ -27,6 +26,15 @@ import type { SeriesOccurrence } from './seriesKind.ts'
  * - One occurrence too many is better than a missing one. So an occurrence that was deleted, completed or started only
  *   fills a new date in the same week or month.
  */
+
+export interface SeriesOccurrence {
+  eventID: number
+  versionID: number
+  taskID: number
+  dayID: number
+  /** The date of the occurrence in its series, even if it was moved to another date. Days since 1970. */
+  planned: Day
+}
 
 /** An occurrence, as far as the series needs it. */
 export interface Occurrence extends Omit<SeriesOccurrence, 'taskID'> {

@@ -2,17 +2,8 @@ import type { Series } from '../../../api/time/repeats.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { Day } from '../../core/time/localTime.ts'
 import type { AttachmentRow } from '../../entries/files/attachments.ts'
-import type { Occurrence, StoredSeries } from './planSeries.ts'
+import type { Occurrence, SeriesOccurrence, StoredSeries } from './planSeries.ts'
 import type { RuleColumns } from './rule.ts'
-
-export interface SeriesOccurrence {
-  eventID: number
-  versionID: number
-  taskID: number
-  dayID: number
-  /** The date of the occurrence in its series, even if it was moved to another date. Days since 1970. */
-  planned: Day
-}
 
 /** An occurrence with the repeat rule of its series. */
 export interface OccurrenceWithRule extends SeriesOccurrence, RuleColumns {
