@@ -86,7 +86,7 @@ function afterAnswer(
   return isStarted ? { info: 'taskStateChanged' as const } : {}
 }
 
-/** Starts a task for a recipient who has answered its checklist. Returns false if they had started it already. */
+/** Starts a task for a recipient who has answered its checklist. Returns false if there was nothing to start. */
 function startTask(
   db: Database,
   occurrence: OccurrenceRow,
@@ -99,7 +99,7 @@ function startTask(
   // The task may have been completed while the answer was queued offline.
   const isOver = ['inEvaluation', 'done'].includes(taskStateOf(progress))
   if (isOver) return false
-  const recipient = recipients.find(({ userID }) => userID === recipientID)
+  const recipient = recipients.find(recipient => recipient.userID === recipientID)
   if (recipient?.state !== 'pending' && recipient?.state !== 'inProgress') return false
 
   const after = applyAction(progress, 'process', recipientID, userID)

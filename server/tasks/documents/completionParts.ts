@@ -68,7 +68,7 @@ export function completionParts(
     { text: explanation.join('. '), style: 'quiet', margin: [0, 0, 0, 8] },
   ]
 
-  const rows = completionRows(answer, filters, texts)
+  const rows = tableRows(answer, filters, texts)
   if (rows.length) parts.push(...tablesOf(rows))
   else parts.push(t('There was nothing to answer in this period.', 'tasks'))
 
@@ -82,7 +82,7 @@ export function completionParts(
 }
 
 /** Returns a row for each period, and one for the average. */
-function completionRows(
+function tableRows(
   { statistics, repeatType }: CompletionStatisticAnswer,
   filters: CompletionPdfRequest['filters'],
   texts: Texts,

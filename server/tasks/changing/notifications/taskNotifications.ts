@@ -94,7 +94,7 @@ function afterSave(
   ]
 }
 
-/** Notifies users who no longer have the task after an edit. */
+/** Returns the notifications for users who no longer have the task after an edit. */
 function removals(before: TaskSnapshot, after: TaskSnapshot): TaskNotification[] {
   const known = before.occurrence
   // Include the previous recipients of later occurrences: a colleague may have taken over only this one.
