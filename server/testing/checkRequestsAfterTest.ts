@@ -21,12 +21,14 @@ async function useCheapPasswords({ db }: FastifyInstance) {
  * After a test has passed, repeats all of its requests with invalid values, and as users without access. So routes need
  * no tests of their own for these cases.
  */
-export function checkRequestsAfterTest(app: FastifyInstance) {
+export function checkRequestsAfterTest(app: FastifyInstance, jobTimers: NodeJS.Timeout[]) {
   const sentRequests = recordRequests(app)
   onTestFinished(async ({ task }) => {
     const requests = sentRequests()
     // Skip this check if the test itself has failed.
     if (!requests.length || task.result?.state === 'fail') return
+    // Otherwise the check would blame a request for what a scheduled job changes meanwhile.
+    for (const timer of jobTimers) clearInterval(timer)
     const restoreCost = await useCheapPasswords(app)
     const faults = [...(await tryWrongValues(app, requests)), ...(await sendAsOutsiders(app, requests))]
     restoreCost()

@@ -54,6 +54,7 @@ export async function openHotel(settings: Partial<Settings> = {}) {
   const dataDir = temporaryFolder()
   const loginDelays: number[] = []
   const log: string[] = []
+  const timerCreation = vi.spyOn(globalThis, 'setInterval')
   const app = await createApp(
     {
       port: 0,
@@ -72,13 +73,15 @@ export async function openHotel(settings: Partial<Settings> = {}) {
       logStream: new Writable({ write: (line, _encoding, done) => (log.push(String(line)), done()) }),
     },
   )
+  const jobTimers = timerCreation.mock.results.map(({ value }) => value as NodeJS.Timeout)
+  timerCreation.mockRestore()
   onTestFinished(() => app.close())
   // Wait for the jobs that run at the start of the server, so that they don't process the test data.
   await setImmediate()
   for (const statement of peopleSql.split(';\n')) if (statement.trim()) app.db.run(statement)
   app.db.run('UPDATE users SET password = ?', passwordHash)
   for (const quorlID of [1, 2]) grantAccess(app.db, quorlID, null, memberRights)
-  checkRequestsAfterTest(app)
+  checkRequestsAfterTest(app, jobTimers)
 
   return {
     app,
