@@ -116,7 +116,7 @@ interface Query {
   /** Columns to sort by; the last one is `eventID`. */
   keys: string[]
   limit: number
-  /** The last row of the previous chunk. */
+  /** Where the previous chunk ended: see `Chunk.next`. */
   after?: Position
 }
 
@@ -125,8 +125,8 @@ const [lowestKey, highestKey] = [-1, Number.MAX_SAFE_INTEGER]
 
 /** Compares two positions, or two lists of keys. */
 function compare(row: number[], other: number[]): number {
-  const index = row.findIndex((key, index) => key !== other[index])
-  return index < 0 ? 0 : row[index]! - other[index]!
+  const firstDifference = row.findIndex((key, index) => key !== other[index])
+  return firstDifference < 0 ? 0 : row[firstDifference]! - other[firstDifference]!
 }
 
 /**
