@@ -6,7 +6,7 @@ import { visibleQuorls } from '../core/org/directory.ts'
 import { languages, translatedLanguages } from '../core/languages.ts'
 
 /** Returns the languages that these quorls and their users have selected. */
-const chosenIn = (db: Database, quorlIDs: number[]) =>
+const languagesUsedIn = (db: Database, quorlIDs: number[]) =>
   db
     .all<{ language: string }>(
       `SELECT language FROM quorls WHERE ID IN (SELECT value FROM json_each(?1))
@@ -21,10 +21,9 @@ export function languageRoutes(app: FastifyInstance) {
    * which one to select.
    */
   app.get('/gettext/getAvailableLanguages', { config: { isPublic: true } }, ({ session }): AvailableLanguages => {
-    const chosen = session ? chosenIn(app.db, visibleQuorls(app.db, session).open) : []
-    const offered = languages.filter(
-      ({ ID }) => translatedLanguages().includes(ID) && (isStandardCatalog(ID) || chosen.includes(ID)),
-    )
+    const usedLanguages = session ? languagesUsedIn(app.db, visibleQuorls(app.db, session).open) : []
+    const isOffered = (languageID: string) => isStandardCatalog(languageID) || usedLanguages.includes(languageID)
+    const offered = languages.filter(({ ID }) => translatedLanguages().includes(ID) && isOffered(ID))
     return { languages: Object.fromEntries(offered.map(language => [language.ID, language])) }
   })
 }

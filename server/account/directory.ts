@@ -31,7 +31,7 @@ interface DirectoryScope extends VisibleQuorls {
 }
 
 const isVisibleSql = '(quorlID IN (SELECT value FROM json_each(?2)) OR userID = ?3)'
-const readerValues = ({ open, withMembers, userID }: DirectoryScope) =>
+const scopeValues = ({ open, withMembers, userID }: DirectoryScope) =>
   [JSON.stringify(open), JSON.stringify(withMembers), userID] as const
 
 /** The five lists from which the app builds its directory. */
@@ -53,28 +53,18 @@ const lists = {
     )
     return {
       success: true,
-      quorls: quorls.map(({ options, ...quorl }) => ({
-        ...omitNulls(quorl),
-        ...translateDefaultNames(texts, JSON.parse(options)),
-        welcomeTemplate: welcomeTemplate(db, Number(quorl.ID))?.ID,
-        products: JSON.parse(quorl.products),
-        tmTools: translateDefaultNames(texts, JSON.parse(quorl.tmTools)),
-        timezoneInfo: {
-          offset_winter: timezoneOffset(quorl.timezone, '2017-01-01'),
-          offset_summer: timezoneOffset(quorl.timezone, '2017-07-01'),
-        },
-      })),
+      quorls: quorls.map(quorl => describeQuorl(db, quorl, texts)),
       names: Object.fromEntries(names.map(({ ID, name }) => [ID, name])),
       lockedQuorls: locked,
     }
   },
 
-  'user.json': (db: Database, reader: DirectoryScope): UserList => {
+  'user.json': (db: Database, scope: DirectoryScope): UserList => {
     const users = db.all<UserEntry>(
       `SELECT ${userColumns} FROM users
        WHERE ID IN (
          SELECT userID FROM memberships WHERE quorlID IN (SELECT value FROM json_each(?1)) AND ${isVisibleSql})`,
-      ...readerValues(reader),
+      ...scopeValues(scope),
     )
     return { success: true, users: Object.fromEntries(users.map(user => [user.ID, omitNulls(user)])) }
   },
@@ -90,22 +80,22 @@ const lists = {
     }
   },
 
-  'quorl2user.json': (db: Database, reader: DirectoryScope): MembershipList => {
+  'quorl2user.json': (db: Database, scope: DirectoryScope): MembershipList => {
     const rows = db.all<MembershipRow & { quorlID: number }>(
       `SELECT quorlID, userID, isActivated, managedBy, states
        FROM memberships WHERE quorlID IN (SELECT value FROM json_each(?1)) AND ${isVisibleSql}`,
-      ...readerValues(reader),
+      ...scopeValues(scope),
     )
     const quorl2user: Record<string, MembershipRow[]> = {}
     for (const { quorlID, ...row } of rows) (quorl2user[quorlID] ??= []).push(row)
     return { success: true, quorl2user }
   },
 
-  'group2user.json': (db: Database, reader: DirectoryScope): GroupMembers => {
+  'group2user.json': (db: Database, scope: DirectoryScope): GroupMembers => {
     const rows = db.all<{ groupID: number; userID: number }>(
       `SELECT groupID, userID FROM groupMembers JOIN groups ON groups.ID = groupID
        WHERE quorlID IN (SELECT value FROM json_each(?1)) AND ${isVisibleSql}`,
-      ...readerValues(reader),
+      ...scopeValues(scope),
     )
     const group2user: Record<string, number[]> = {}
     const user2group: Record<string, number[]> = {}
@@ -117,31 +107,49 @@ const lists = {
   },
 }
 
+function describeQuorl(db: Database, { options, ...quorl }: QuorlRow, texts: Texts): QuorlEntry {
+  return {
+    ...omitNulls(quorl),
+    ...translateDefaultNames(texts, JSON.parse(options)),
+    welcomeTemplate: welcomeTemplate(db, Number(quorl.ID))?.ID,
+    products: JSON.parse(quorl.products),
+    tmTools: translateDefaultNames(texts, JSON.parse(quorl.tmTools)),
+    timezoneInfo: {
+      offset_winter: timezoneOffset(quorl.timezone, '2017-01-01'),
+      offset_summer: timezoneOffset(quorl.timezone, '2017-07-01'),
+    },
+  }
+}
+
 /**
  * Returns the offset of a time zone on this date, in minutes: UTC minus local time, like `Date.getTimezoneOffset()`.
  */
 function timezoneOffset(timeZone: string, date: string): number {
   const parts = new Intl.DateTimeFormat('en', { timeZone, timeZoneName: 'longOffset' }).formatToParts(new Date(date))
-  const [, sign, hours, minutes] =
-    /([+-])(\d+):(\d+)/.exec(parts.find(part => part.type === 'timeZoneName')!.value) ?? []
-  return hours ? (sign === '+' ? -1 : 1) * (Number(hours) * 60 + Number(minutes)) : 0
+  // Such as "GMT+05:30", or only "GMT".
+  const offset = parts.find(part => part.type === 'timeZoneName')!.value
+  const [, sign, hours, minutes] = /([+-])(\d+):(\d+)/.exec(offset) ?? []
+  if (!hours) return 0
+  const offsetMinutes = Number(hours) * 60 + Number(minutes)
+  return sign === '+' ? -offsetMinutes : offsetMinutes
 }
 
-function readerOf(db: Database, session: Session): DirectoryScope {
+function scopeOf(db: Database, session: Session): DirectoryScope {
   const visible = directoryQuorls(db, session)
   const withMembers = quorlsWithArea(db, session.userID, visible.open, 'noMembers')
-  return { ...visible, withMembers, userID: withMembers.length < visible.open.length ? session.userID : 0 }
+  const seesAllMembers = withMembers.length === visible.open.length
+  return { ...visible, withMembers, userID: seesAllMembers ? 0 : session.userID }
 }
 
 export function directoryRoutes(app: FastifyInstance) {
   for (const [path, build] of Object.entries(lists)) {
     app.get(`/${path}`, { config: { staysOpen: true } }, (request, reply) => {
       const session = sessionOf(request)
-      const reader = readerOf(app.db, session)
+      const scope = scopeOf(app.db, session)
       // The names of people and groups are the same in every language, so all languages share a cached response.
       const language = path === 'quorl.json' ? languageFor(app.db, session.userID) : ''
-      return app.responseCache.send(request, reply, `${path} ${language} ${JSON.stringify(reader)}`, () =>
-        build(app.db, reader, textsOf(language)),
+      return app.responseCache.send(request, reply, `${path} ${language} ${JSON.stringify(scope)}`, () =>
+        build(app.db, scope, textsOf(language)),
       )
     })
   }

@@ -4,6 +4,7 @@ import { timezoneOf } from '../core/org/people.ts'
 import { localTime, toUnixTime } from '../core/time/localTime.ts'
 import { secondsPerHour, secondsPerMinute, unixNow } from '../core/time/time.ts'
 
+/** Returns the user's settings for emails. `dailySummary.time` is 0 as long as the user has selected none. */
 export function readEmailOptions(db: Database, userID: number): Required<EmailOptions> {
   const defaults = { newsletter: false, htmlFormat: true, dailySummary: { active: false, time: 0 }, off: [] }
   return { ...defaults, ...readOptions(db, userID).email }
@@ -15,12 +16,13 @@ export function saveEmailOptions(db: Database, userID: number, changes: EmailOpt
 }
 
 /** Returns when the next daily email is due: at the selected time in the user's time zone, today or tomorrow. */
-function nextSummary(db: Database, userID: number, time: number): number {
+function nextSummary(db: Database, userID: number, selectedTime: number): number {
   const timezone = timezoneOf(db, userID)
-  const seconds = time ? localTime(time, timezone).seconds : 8 * secondsPerHour
+  const seconds = selectedTime ? localTime(selectedTime, timezone).seconds : 8 * secondsPerHour
   const { day } = localTime(unixNow(), timezone)
-  const today = toUnixTime({ day, seconds }, timezone)
-  return today > unixNow() ? today : toUnixTime({ day: day + 1, seconds }, timezone)
+  const timeToday = toUnixTime({ day, seconds }, timezone)
+  if (timeToday > unixNow()) return timeToday
+  return toUnixTime({ day: day + 1, seconds }, timezone)
 }
 
 /** Stores when the next daily email is due. Call this after sending one, too. */
@@ -38,17 +40,24 @@ export function scheduleSummary(db: Database, userID: number) {
 export function summaryClock(db: Database, userID: number, time: number): string {
   if (!time) return '8:00'
   const { seconds } = localTime(time, timezoneOf(db, userID))
-  return `${Math.floor(seconds / secondsPerHour)}:${String(Math.floor((seconds % secondsPerHour) / secondsPerMinute)).padStart(2, '0')}`
+  const hours = Math.floor(seconds / secondsPerHour)
+  const minutes = Math.floor((seconds % secondsPerHour) / secondsPerMinute)
+  return `${hours}:${String(minutes).padStart(2, '0')}`
 }
 
 /**
  * Returns today's time of the daily summary in Unix seconds. Accepts the formats that hotels use: "16:00", "04:00 PM".
  */
 export function summaryTime(db: Database, userID: number, clock = ''): number {
-  const [, hours, minutes, half] = /^(\d{1,2})\D(\d{2})\s*([ap]m)?$/i.exec(clock.trim()) ?? []
+  const [, hours, minutes, amOrPm] = /^(\d{1,2})\D(\d{2})\s*([ap]m)?$/i.exec(clock.trim()) ?? []
   if (!hours) return 0
-  const hourOfDay = half ? (Number(hours) % 12) + (half.toLowerCase() === 'pm' ? 12 : 0) : Number(hours)
+  let hourOfDay = Number(hours)
+  // 12:30 AM is half past midnight.
+  if (amOrPm) hourOfDay %= 12
+  if (amOrPm?.toLowerCase() === 'pm') hourOfDay += 12
+
   const timezone = timezoneOf(db, userID)
   const { day } = localTime(unixNow(), timezone)
-  return toUnixTime({ day, seconds: hourOfDay * secondsPerHour + Number(minutes) * secondsPerMinute }, timezone)
+  const seconds = hourOfDay * secondsPerHour + Number(minutes) * secondsPerMinute
+  return toUnixTime({ day, seconds }, timezone)
 }

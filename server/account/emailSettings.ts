@@ -2,13 +2,14 @@ import type { OtherEmailSettingsRequest } from '../../api/account/account.ts'
 import type { Answer, Id } from '../../api/common.ts'
 import { isEmailAddress } from '../../api/account/emailAddress.ts'
 import type { FastifyInstance } from 'fastify'
+import type { EmailOptions } from '../core/accounts/userOptions.ts'
 import { invalidateUser } from '../core/org/directory.ts'
 import { notificationKinds } from '../core/org/notificationKinds.ts'
 import { quorlOptions } from '../core/org/people.ts'
 import { sessionOf } from '../core/org/access.ts'
 import { HttpError } from '../core/httpError.ts'
 import { idSchema, objectSchema, stringSchema, timeSchema } from '../core/requests/schemas.ts'
-import { withTypeSwitched } from './pushService.ts'
+import { switchType } from './pushService.ts'
 import { changeAccount } from './previousEmail.ts'
 import { readEmailOptions, saveEmailOptions } from './emailOptions.ts'
 import { saveFields } from './profile/profileFields.ts'
@@ -32,7 +33,7 @@ export function emailSettingRoutes(app: FastifyInstance) {
         throw new HttpError(403, 'Your hotel manages its staff’s e-mail addresses')
       }
       if (!isEmailAddress(email)) throw new HttpError(400, 'Please enter a valid e-mail address')
-      await changeAccount(app, session.userID, true, () => {
+      await changeAccount(app, session.userID, { isTrusted: false }, () => {
         if (saveFields(db, session.userID, { email }, [])) invalidateUser(app, session.userID)
       })
       return { success: true }
@@ -48,9 +49,10 @@ export function emailSettingRoutes(app: FastifyInstance) {
     (request): Answer => {
       const { userID } = sessionOf(request)
       const { key, active } = request.body
-      if (!notificationKinds(db, userID).some(kind => kind.type === key))
-        throw new HttpError(400, 'This no longer exists.')
-      saveEmailOptions(db, userID, { off: withTypeSwitched(readEmailOptions(db, userID).off, key, active) })
+      const isKnown = notificationKinds(db, userID).some(kind => kind.type === key)
+      if (!isKnown) throw new HttpError(400, 'This no longer exists.')
+      const { off: disabledTypes } = readEmailOptions(db, userID)
+      saveEmailOptions(db, userID, { off: switchType(disabledTypes, key, active) })
       return { success: true }
     },
   )
@@ -68,11 +70,12 @@ export function emailSettingRoutes(app: FastifyInstance) {
     },
     (request): Answer => {
       const { subscribeNewsletter, sendNoHTML, sendDailySummary, dailySummaryTime } = request.body
-      saveEmailOptions(db, sessionOf(request).userID, {
-        ...(subscribeNewsletter !== undefined && { newsletter: subscribeNewsletter }),
+      const changes: EmailOptions = {
         htmlFormat: !sendNoHTML,
         dailySummary: { active: sendDailySummary, time: dailySummaryTime },
-      })
+      }
+      if (subscribeNewsletter !== undefined) changes.newsletter = subscribeNewsletter
+      saveEmailOptions(db, sessionOf(request).userID, changes)
       return { success: true }
     },
   )

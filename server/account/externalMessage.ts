@@ -27,18 +27,22 @@ export interface ExternalMessage {
 export function externalMessage(db: Database, session: Session, notificationID: number): ExternalMessage | undefined {
   const { userID } = session
   const notification = findNotification(db, session, notificationID)
-  const entry = notification && findEntry(db, notification.entryRef)
+  if (!notification) return undefined
+  const entry = findEntry(db, notification.entryRef)
   if (!entry?.mayRead(userID)) return undefined
+  // `elsewhere`: hotels that are restricted to their own networks. There, the notification has no record.
   const { open, elsewhere } = visibleQuorls(db, session)
-  if (![...open, ...elsewhere].includes(entry.quorlID)) return undefined
-  const { record, text } = notification!
+  const quorlIDs = [...open, ...elsewhere]
+  if (!quorlIDs.includes(entry.quorlID)) return undefined
+
+  const { record, text } = notification
   const texts = textsFor(db, userID)
   const quorl = db.get<{ name: string }>('SELECT name FROM quorls WHERE ID = ?', entry.quorlID)!
   if (!record || blockingStep(db, userID)) {
     return { entry, title: quorl.name, text: texts.t('Something is new for you.', 'activity') }
   }
-  const isOneOfSeveral = open.length + elsewhere.length > 1
-  const details = [isOneOfSeveral && quorl.name, texts.labelled(record.headline, text)].filter(Boolean).join(' · ')
+  const quorlName = quorlIDs.length > 1 ? quorl.name : ''
+  const details = [quorlName, texts.labelled(record.headline, text)].filter(Boolean).join(' · ')
   // A moment may consist of pictures alone. Then the name of the hotel is its title.
   return { entry, title: record.itemTitle || quorl.name, text: details, record }
 }

@@ -68,12 +68,17 @@ function save(db: Database, userID: number, setting: SaveListSettingRequest): nu
   const list = [userID, module, quorlID]
   const ofListSql = 'userID = ? AND module = ? AND quorlID IS ?'
 
-  const previous = db.get<{ ID: number }>(`SELECT ID FROM listSettings WHERE ${ofListSql} AND isDefault`, ...list)?.ID
+  const previousDefault = db.get<{ ID: number }>(
+    `SELECT ID FROM listSettings WHERE ${ofListSql} AND isDefault`,
+    ...list,
+  )
+  let ID: number | undefined
+  if (setting.settingID != null) ID = Number(setting.settingID)
   // The value 2 overwrites the previous default instead of adding another one. The app sends it whenever the style of a
   // list changes.
-  const ID = setting.settingID == null ? (setting.default === 2 ? previous : undefined) : Number(setting.settingID)
-  if (setting.default) db.run(`UPDATE listSettings SET isDefault = 0 WHERE ${ofListSql}`, ...list)
+  else if (setting.default === 2) ID = previousDefault?.ID
 
+  if (setting.default) db.run(`UPDATE listSettings SET isDefault = 0 WHERE ${ofListSql}`, ...list)
   const isDefault = setting.default ? 1 : 0
   if (ID === undefined) {
     const { count } = db.get<{ count: number }>('SELECT count(*) AS count FROM listSettings WHERE userID = ?', userID)!

@@ -25,8 +25,9 @@ export function userOptionRoutes(app: FastifyInstance) {
     (request): Answer => {
       const { userID } = sessionOf(request)
       const { key, value } = request.body
-      const others = (readOptions(app.db, userID)[key] ?? []).filter(one => one !== value)
-      changeOptions(app.db, userID, { [key]: [...others, value].slice(-maxEntries) })
+      const urls = readOptions(app.db, userID)[key] ?? []
+      const otherUrls = urls.filter(url => url !== value)
+      changeOptions(app.db, userID, { [key]: [...otherUrls, value].slice(-maxEntries) })
       return { success: true }
     },
   )

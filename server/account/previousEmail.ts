@@ -17,29 +17,52 @@ export const emailOf = (db: Database, userID: number) =>
 
 /**
  * Changes an account. Somebody who finds a phone unlocked could take over its user's account by entering another email
- * address. So the previous address gets a warning, and the links for a new password still go there for a day.
- * Administrators who change somebody else's address (`isOwn` is false) only correct it.
+ * address. So the previous address gets a warning, and the links for a new password still go there for a day. Changes
+ * are trusted if an administrator corrects the address, or if the user has just entered their password.
  */
-export async function changeAccount<T>(app: FastifyInstance, userID: number, isOwn: boolean, change: () => T) {
+export async function changeAccount<T>(
+  app: FastifyInstance,
+  userID: number,
+  { isTrusted }: { isTrusted: boolean },
+  change: () => T,
+): Promise<T> {
   const { db } = app
-  const previous = emailOf(db, userID)
-  const { result, isReplaced } = db.transaction((): { result: T; isReplaced: boolean } => {
+  const previousEmail = emailOf(db, userID)
+  let needsWarning = false
+  const result = db.transaction(() => {
     const result = change()
-    if (!previous || emailOf(db, userID) === previous) return { result, isReplaced: false }
-    db.run('DELETE FROM formerEmails WHERE expires < ? OR (userID = ? AND NOT ?)', unixNow(), userID, Number(isOwn))
-    if (!isOwn) return { result, isReplaced: false }
-    // If the user changes the address again within a day, the first previous address stays valid.
-    const { changes } = db.run(
-      'INSERT OR IGNORE INTO formerEmails VALUES (?, ?, ?)',
-      userID,
-      previous,
-      unixNow() + secondsPerDay,
-    )
-    return { result, isReplaced: changes > 0 }
+    if (previousEmail && emailOf(db, userID) !== previousEmail) {
+      needsWarning = keepPreviousEmail(db, userID, previousEmail, { isTrusted })
+    }
+    return result
   })
-  if (isReplaced)
-    await warnPreviousAddress(app, userID, previous!).catch(err => app.log.error({ err }, 'A mail could not be sent'))
+  if (needsWarning) {
+    await warnPreviousAddress(app, userID, previousEmail!).catch(err =>
+      app.log.error({ err }, 'A mail could not be sent'),
+    )
+  }
   return result
+}
+
+/**
+ * Stores the previous address, unless the change is trusted. Returns false if there is nothing to warn of: if the user
+ * changes the address again within a day, the first previous address stays valid.
+ */
+function keepPreviousEmail(
+  db: Database,
+  userID: number,
+  previousEmail: string,
+  { isTrusted }: { isTrusted: boolean },
+): boolean {
+  db.run('DELETE FROM formerEmails WHERE expires < ? OR (userID = ? AND ?)', unixNow(), userID, Number(isTrusted))
+  if (isTrusted) return false
+  const { changes } = db.run(
+    'INSERT OR IGNORE INTO formerEmails VALUES (?, ?, ?)',
+    userID,
+    previousEmail,
+    unixNow() + secondsPerDay,
+  )
+  return changes > 0
 }
 
 async function warnPreviousAddress(app: FastifyInstance, userID: number, to: string) {
@@ -48,18 +71,21 @@ async function warnPreviousAddress(app: FastifyInstance, userID: number, to: str
     userID,
   )!
   const { t } = textsFor(app.db, userID)
+  let change = t('Your account no longer has an e-mail address. If that was you, there is nothing to do.', 'user')
+  if (email) {
+    // Only show the first letter and the domain. The user recognises the new address by them, and others who read the
+    // emails at the previous address don't learn it.
+    const shortenedEmail = email.replace(/(?<=^.).*(?=@)/, '…')
+    change = t('Your account now has the e-mail address %email. If that was you, there is nothing to do.', 'user', {
+      '%email': shortenedEmail,
+    })
+  }
   await app.sendMail({
     to,
     subject: t('Your e-mail address was changed', 'user'),
     text: [
       t('Hello %name,', 'user', { '%name': name }),
-      email
-        ? t('Your account now has the e-mail address %email. If that was you, there is nothing to do.', 'user', {
-            // Only show the first letter and the domain. The user recognises the new address by them, and others who
-            // read the emails at the previous address don't learn it.
-            '%email': email.replace(/(?<=^.).*(?=@)/, '…'),
-          })
-        : t('Your account no longer has an e-mail address. If that was you, there is nothing to do.', 'user'),
+      change,
       t(
         'If it was not you, choose “Forgot password?” on the sign-in page within a day. The link will still come to this address. Your new password will sign everybody else out, and your account will get this address back.',
         'user',

@@ -10,7 +10,7 @@ import { readEmailOptions } from './emailOptions.ts'
 import { readPushOptions } from './push/options.ts'
 
 const isHour = (value: unknown) => typeof value === 'number' && value >= 0 && value <= 24
-const isFlag = (value: unknown) => typeof value === 'boolean'
+const isFlag = (value: unknown): value is boolean => typeof value === 'boolean'
 /**
  * Whether the value is an ID: a number, or a string of digits. Values that JavaScript would only convert to digits,
  * such as arrays, are not accepted.
@@ -32,6 +32,9 @@ const checks: { [setting in keyof PushOptions]: (value: unknown) => boolean } = 
     isRecord(value.weekdays) &&
     Object.entries(value.weekdays).every(([day, isOn]) => /^[1-7]$/.test(day) && isFlag(isOn)),
 }
+
+const isValidSetting = (name: string, value: unknown): boolean =>
+  Object.hasOwn(checks, name) && checks[name as keyof PushOptions]!(value)
 
 /** Routes for the settings of push messages and emails. */
 export function pushService(app: FastifyInstance) {
@@ -57,9 +60,11 @@ export function pushService(app: FastifyInstance) {
       const { type } = request.body
       const value = parse(request.body.value)
       const options = readPushOptions(db, userID)
-      if (notificationKinds(db, userID).some(kind => kind.type === type) && isFlag(value)) {
-        options.off = withTypeSwitched(options.off, type, !!value)
-      } else if (Object.hasOwn(checks, type) && checks[type as keyof PushOptions]!(value)) {
+      // `type` is either a kind of notification to switch on or off, or the name of a setting.
+      const isNotificationKind = notificationKinds(db, userID).some(kind => kind.type === type)
+      if (isNotificationKind && isFlag(value)) {
+        options.off = switchType(options.off, type, value)
+      } else if (isValidSetting(type, value)) {
         Object.assign(options, { [type]: value })
       } else {
         throw new HttpError(400, 'This no longer exists.')
@@ -96,7 +101,7 @@ function parse(json: string): unknown {
 }
 
 /** Returns the list of disabled types after switching one on or off. */
-export const withTypeSwitched = (off: string[], type: string, isOn: boolean) => [
-  ...off.filter(one => one !== type),
-  ...(isOn ? [] : [type]),
-]
+export function switchType(disabledTypes: string[], type: string, isOn: boolean): string[] {
+  const otherTypes = disabledTypes.filter(disabled => disabled !== type)
+  return isOn ? otherTypes : [...otherTypes, type]
+}

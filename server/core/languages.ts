@@ -16,7 +16,8 @@ let filledCatalogs: string[] | undefined
 /** IDs of the catalogs that have translations. */
 export const translatedLanguages = () => (filledCatalogs ??= catalogIDs.filter(id => hasTexts(readFile(id))))
 
-const medical: Record<string, string> = { de: 'Klinik' }
+/** Names of the medical variants, by language. */
+const medicalNames: Record<string, string> = { de: 'Klinik' }
 
 /**
  * Returns the display name of a catalog, such as "Français" or "Deutsch (du)", in the language `reader`. The default is
@@ -26,10 +27,9 @@ export function languageName(id: string, reader = languageTag(id)): string {
   const { language, script } = new Intl.Locale(languageTag(id))
   const tag = language === 'zh' ? `${language}-${script}` : language
   const name = new Intl.DisplayNames([reader], { type: 'language' }).of(tag) ?? language
-  const variants = [
-    id.includes('.salvora') ? (medical[language] ?? 'medical') : [],
-    id.endsWith('_du') ? 'du' : [],
-  ].flat()
+  const variants: string[] = []
+  if (id.includes('.salvora')) variants.push(medicalNames[language] ?? 'medical')
+  if (id.endsWith('_du')) variants.push('du')
   const suffix = variants.length ? ` (${variants.join(', ')})` : ''
   return ucfirst(name, language) + suffix
 }

@@ -40,10 +40,13 @@ const maxBytesInMemory = 500_000_000
 const largePictureBytes = 100_000_000
 const largePictureQueue = createFairQueue(1)
 
+/** Returns how much memory a picture needs. 0 for formats that are processed line by line. */
 function bytesPerPixel({ format, isProgressive, orientation = 1 }: Metadata): number {
   if (format === 'heif') return 24
   if (format === 'gif' || isProgressive) return 6
-  return orientation > 1 && format !== 'jpeg' ? 4 : 0
+  // To rotate a picture, all of it has to be in memory, except for JPEG.
+  const needsRotation = orientation > 1
+  return needsRotation && format !== 'jpeg' ? 4 : 0
 }
 
 /**
@@ -56,9 +59,10 @@ export async function readPictureMetadata(file: string | Buffer, queueKey?: stri
   })
   const pixels = metadata.width * metadata.height
   const bytesInMemory = pixels * bytesPerPixel(metadata)
-  if (pixels > maxPixels || bytesInMemory > maxBytesInMemory)
+  if (pixels > maxPixels || bytesInMemory > maxBytesInMemory) {
     throw new HttpError(422, 'This picture has too many pixels')
-  return { ...metadata, held: bytesInMemory }
+  }
+  return { ...metadata, bytesInMemory }
 }
 
 /**
@@ -70,10 +74,10 @@ export async function processImage<T>(
   processWith: (picture: Sharp, metadata: Metadata) => Promise<T>,
   queueKey?: string,
 ): Promise<T> {
-  const { held: bytesInMemory, ...metadata } = await readPictureMetadata(file, queueKey)
-  const run = () =>
+  const { bytesInMemory, ...metadata } = await readPictureMetadata(file, queueKey)
+  const process = () =>
     imageQueue(() => processWith(sharp(file, { limitInputPixels: maxPixels, failOn: 'error' }), metadata), queueKey)
-  return bytesInMemory > largePictureBytes ? largePictureQueue(run) : run()
+  return bytesInMemory > largePictureBytes ? largePictureQueue(process) : process()
 }
 
 /** Size as displayed, after EXIF rotation. Throws if the picture is damaged or too large. */

@@ -15,10 +15,12 @@ export interface Texts extends LookUp {
 const cache = new Map<string, Texts>()
 
 /** Returns the texts in this language, or the English ones if there is no such catalog. */
-export function textsOf(wanted: string): Texts {
-  const language = catalogIDs.includes(wanted) ? wanted : defaultLanguage
-  let texts = cache.get(language)
-  if (!texts) cache.set(language, (texts = readTexts(language)))
+export function textsOf(requestedLanguage: string): Texts {
+  const language = catalogIDs.includes(requestedLanguage) ? requestedLanguage : defaultLanguage
+  const cachedTexts = cache.get(language)
+  if (cachedTexts) return cachedTexts
+  const texts = readTexts(language)
+  cache.set(language, texts)
   return texts
 }
 

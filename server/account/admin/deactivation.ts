@@ -12,6 +12,24 @@ import { joinsPlanningNow } from '../profile/absencePlan.ts'
 import { isMember, ranksBelow } from '../profile/profileRights.ts'
 import { moveHome } from '../profile/memberships.ts'
 
+function deactivate(db: Database, userID: number, quorlID: number) {
+  setActivated(db, userID, quorlID, '0')
+  leaveHome(db, userID, quorlID)
+  moveHome(db, userID)
+  endSessionsOf(db, userID)
+}
+
+function activate(db: Database, userID: number, quorlID: number) {
+  setActivated(db, userID, quorlID, '1')
+  restoreHome(db, userID, quorlID)
+  moveHome(db, userID)
+  joinsPlanningNow(db, userID, quorlID)
+}
+
+const setActivated = (db: Database, userID: number, quorlID: number, isActivated: '0' | '1') =>
+  db.run('UPDATE memberships SET isActivated = ? WHERE userID = ? AND quorlID = ?', isActivated, userID, quorlID)
+
+/** Remembers until when this was the user's home hotel. */
 const leaveHome = (db: Database, userID: number, quorlID: number) =>
   db.run(
     `UPDATE memberships SET homeUntil = unixepoch()
@@ -59,17 +77,8 @@ export function deactivationRoutes(app: FastifyInstance) {
         throw new HttpError(403, 'You are not allowed to do this.')
       }
       db.transaction(() => {
-        db.run(
-          'UPDATE memberships SET isActivated = ? WHERE userID = ? AND quorlID = ?',
-          hasLeft ? '0' : '1',
-          userID,
-          quorlID,
-        )
-        if (hasLeft) leaveHome(db, userID, quorlID)
-        else restoreHome(db, userID, quorlID)
-        moveHome(db, userID)
-        if (hasLeft) endSessionsOf(db, userID)
-        else joinsPlanningNow(db, userID, quorlID)
+        if (hasLeft) deactivate(db, userID, quorlID)
+        else activate(db, userID, quorlID)
         invalidateUser(app, userID)
       })
       return { success: true }

@@ -57,6 +57,8 @@ export function setAbsence(db: Database, userID: number, absence?: AbsenceRecord
   if (previous?.startTime === absence?.startTime && previous?.endTime === absence?.endTime) return false
   db.run('DELETE FROM absences WHERE userID = ?', userID)
   if (absence) db.insert('absences', { userID, ...absence })
-  for (const one of [previous, absence]) if (one) onPresenceChange(db, userID, one.startTime, one.endTime)
+  // The user is present during the previous absence after all, and absent during the new one.
+  if (previous) onPresenceChange(db, userID, previous.startTime, previous.endTime)
+  if (absence) onPresenceChange(db, userID, absence.startTime, absence.endTime)
   return true
 }

@@ -1,5 +1,5 @@
 import type { ChangeUserSettingsAnswer, ChangeUserSettingsRequest, UserDetails } from '../../../api/account/account.ts'
-import type { Id } from '../../../api/common.ts'
+
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { changeOptions, readOptions } from '../../core/accounts/userOptions.ts'
 import type { Database } from '../../core/data/database.ts'
@@ -51,46 +51,53 @@ const ownSettings = new Set([
   'absenceEnd',
 ])
 
+type ChangeRequest = FastifyRequest<{ Body: ChangeUserSettingsRequest }>
+
 export function profileEditRoutes(app: FastifyInstance) {
-  const { db } = app
-
-  app.post(
-    '/user/changeUserSettings',
-    { config: { staysOpen: true }, schema: { body: changeSettings } },
-    async (request): Promise<ChangeUserSettingsAnswer> => {
-      const { body } = request
-      if (isGuestHere(request, body.userID))
-        return db.transaction(() => profileResponse(request, saveMemberships(request)))
-      const userID = requireEditing(request, body.userID)
-      const { userID: ownID, homequorlID } = sessionOf(request)
-      const isOwnSetting = userID === ownID && Object.keys(body).every(field => ownSettings.has(field))
-      if (userID === ownID && !isOwnSetting && !hasRight(db, ownID, homequorlID, 'profile', 'editSelf')) {
-        throw new HttpError(403, 'You are not allowed to do this.')
-      }
-      const hasAbsence = body.absenceStart !== undefined || body.absenceEnd !== undefined
-      const errors = [...profileErrors(body), ...(hasAbsence ? absenceErrors(db, userID, body) : [])]
-      if (errors.length) return { success: false, errors }
-
-      const savePortrait = await renderPortrait(request, body.ticket)
-      const email = emailOf(db, userID)
-      return changeAccount(app, userID, userID === ownID, () => {
-        const isOther = saveFields(db, userID, body, closedFields(request, userID))
-        if (emailOf(db, userID) !== email) requireEqualRank(request, userID)
-        const parts = [
-          isOther,
-          saveOptions(db, userID, body),
-          hasAbsence && saveAbsence(db, userID, body),
-          showImages(db, userID, body.showUserImage),
-          saveMemberships(request),
-          savePortrait(userID),
-        ]
-        return profileResponse(request, parts.includes(true))
-      })
-    },
-  )
+  app.post('/user/changeUserSettings', { config: { staysOpen: true }, schema: { body: changeSettings } }, changeProfile)
 }
 
-type ChangeRequest = FastifyRequest<{ Body: ChangeUserSettingsRequest }>
+async function changeProfile(request: ChangeRequest): Promise<ChangeUserSettingsAnswer> {
+  const { server: app, body } = request
+  const { db } = app
+  if (isGuestHere(request, body.userID)) {
+    return db.transaction(() => profileResponse(request, saveMemberships(request)))
+  }
+  const userID = requireEditing(request, body.userID)
+  const isOwnProfile = userID === sessionOf(request).userID
+  if (isOwnProfile) requireOwnFields(request)
+
+  const hasAbsence = body.absenceStart !== undefined || body.absenceEnd !== undefined
+  const errors = profileErrors(body)
+  if (hasAbsence) errors.push(...absenceErrors(db, userID, body))
+  if (errors.length) return { success: false, errors }
+
+  const savePortrait = await renderPortrait(request, body.ticket)
+  const previousEmail = emailOf(db, userID)
+  return changeAccount(app, userID, { isTrusted: !isOwnProfile }, () => {
+    const hasChangedFields = saveFields(db, userID, body, closedFields(request, userID))
+    if (emailOf(db, userID) !== previousEmail) requireEqualRank(request, userID)
+    // Each of these functions saves a part of the profile, and returns whether it has changed anything.
+    const changes = [
+      hasChangedFields,
+      saveOptions(db, userID, body),
+      hasAbsence && saveAbsence(db, userID, body),
+      showImages(db, userID, body.showUserImage),
+      saveMemberships(request),
+      savePortrait(userID),
+    ]
+    return profileResponse(request, changes.includes(true))
+  })
+}
+
+/** Throws if users may not change these fields of their own profile. */
+function requireOwnFields(request: ChangeRequest) {
+  if (Object.keys(request.body).every(field => ownSettings.has(field))) return
+  const { userID, homequorlID } = sessionOf(request)
+  if (!hasRight(request.server.db, userID, homequorlID, 'profile', 'editSelf')) {
+    throw new HttpError(403, 'You are not allowed to do this.')
+  }
+}
 
 function profileResponse(request: ChangeRequest, isChanged: boolean): ChangeUserSettingsAnswer {
   const userID = Number(request.body.userID)
@@ -108,11 +115,11 @@ function describeChange(request: FastifyRequest, userID: number): UserDetails | 
   const session = sessionOf(request)
   const person = readPerson(db, userID, session.userID, directoryQuorls(db, session).open)
   if (!person || userID !== session.userID) return person
-  const own = db.get<{ image: string; language: string }>(
+  const clearableFields = db.get<{ image: string; language: string }>(
     "SELECT coalesce(image, '') AS image, coalesce(language, '') AS language FROM users WHERE ID = ?",
     userID,
   )
-  return { ...person, ...own }
+  return { ...person, ...clearableFields }
 }
 
 /**
@@ -129,18 +136,14 @@ function closedFields(request: FastifyRequest, userID: number): string[] {
   ]
 }
 
-export function saveOptions(
-  db: Database,
-  userID: number,
-  { hideEmail, forceDateForTimeago, autoLogout }: Partial<ChangeUserSettingsRequest>,
-): boolean {
-  const before = readOptions(db, userID)
-  const given = Object.entries({ hideEmail, forceDateForTimeago, autoLogout }).filter(
-    ([, value]) => value !== undefined,
-  )
-  const changes = given.filter(([name, value]) => value !== before[name as keyof typeof before])
-  if (changes.length) changeOptions(db, userID, Object.fromEntries(changes))
-  return changes.length > 0
+/** Saves the options in the request. Returns true if anything has changed. */
+export function saveOptions(db: Database, userID: number, request: Partial<ChangeUserSettingsRequest>): boolean {
+  const previousOptions = readOptions(db, userID)
+  const names = ['hideEmail', 'forceDateForTimeago', 'autoLogout'] as const
+  const changedNames = names.filter(name => request[name] !== undefined && request[name] !== previousOptions[name])
+  if (!changedNames.length) return false
+  changeOptions(db, userID, Object.fromEntries(changedNames.map(name => [name, request[name]])))
+  return true
 }
 
 /**
@@ -150,28 +153,33 @@ export function saveOptions(
 function saveMemberships(request: ChangeRequest): boolean {
   const { db } = request.server
   const userID = Number(request.body.userID)
-  const ownID = sessionOf(request).userID
-  const { groups, isExternal, connect: connections = {}, former: previous = {} } = request.body
+  const adminID = sessionOf(request).userID
+  // `isExternal` lists the locked areas of an external user, and is null for internal ones. `former` has the values when
+  // the form was opened.
+  const { groups, isExternal, connect, former = {} } = request.body
   const quorlID = namedQuorl(request)
   // The form may send these fields for every user: ignore them unless an administrator has sent them.
-  if (!(groups || isExternal !== undefined || request.body.connect) || !isAdmin(db, ownID, quorlID)) return false
+  const hasMemberships = groups || isExternal !== undefined || connect
+  if (!hasMemberships || !isAdmin(db, adminID, quorlID)) return false
   requireQuorl(request, quorlID)
+
   // Administrators can add users of their own hotel to any other hotel. Users of other hotels can only be added where
   // the administrator manages both hotels.
   const isFromHere = homeOf(db, userID) === quorlID
-  const open = Object.entries(connections).filter(([place]) => isFromHere || isAdmin(db, ownID, Number(place)))
+  const connections = Object.entries(connect ?? {}).filter(
+    ([connectedID]) => isFromHere || isAdmin(db, adminID, Number(connectedID)),
+  )
   const isHere = isMember(db, userID, quorlID)
-  const latestGroups = (wanted: Id[]) =>
-    mergeList(wanted.map(Number), previous.groups?.map(Number), groupsIn(db, userID, quorlID))
-  const parts = [
-    isHere && !!groups && setGroups(db, userID, quorlID, latestGroups(groups)),
-    // A user who is external in their home hotel is external in all hotels.
-    isHere &&
-      !!isExternal &&
-      (isFromHere || isExternalAtHome(db, userID)) &&
-      setExternal(db, userID, quorlID, isExternal, previous.isExternal),
-    isFromHere && isExternal === null && setInternal(db, userID, quorlID),
-    setConnectedGroups(db, userID, ownID, quorlID, Object.fromEntries(open)),
-  ]
-  return parts.includes(true)
+  const changes: boolean[] = []
+  if (isHere && groups) {
+    const latestGroups = mergeList(groups.map(Number), former.groups?.map(Number), groupsIn(db, userID, quorlID))
+    changes.push(setGroups(db, userID, quorlID, latestGroups))
+  }
+  // The home hotel decides whether a user is external, in all hotels. Others can only lock areas of external users.
+  if (isHere && isExternal && (isFromHere || isExternalAtHome(db, userID))) {
+    changes.push(setExternal(db, userID, quorlID, isExternal, former.isExternal))
+  }
+  if (isFromHere && isExternal === null) changes.push(setInternal(db, userID, quorlID))
+  changes.push(setConnectedGroups(db, userID, adminID, quorlID, Object.fromEntries(connections)))
+  return changes.includes(true)
 }

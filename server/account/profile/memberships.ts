@@ -29,8 +29,8 @@ const isLock = (state: string) => state in modulesByLock
 const isExternalState = (state: string) => state === 'external' || isLock(state)
 
 /** Replaces the states that describe an external user and their locked areas. All others stay. */
-const setAreaStates = (db: Database, userID: number, quorlID: number, wanted: string[]): boolean =>
-  changeStates(db, userID, quorlID, states => [...wanted, ...states.filter(state => !isExternalState(state))])
+const setExternalStates = (db: Database, userID: number, quorlID: number, externalStates: string[]): boolean =>
+  changeStates(db, userID, quorlID, states => [...externalStates, ...states.filter(state => !isExternalState(state))])
 
 export const isExternalAtHome = (db: Database, userID: number): boolean =>
   statesOf(db, userID, homeOf(db, userID)!).includes('external')
@@ -49,48 +49,64 @@ const quorlsGovernedBy = (db: Database, userID: number, quorlID: number): number
     )
     .map(place => place.quorlID)
 
-/** Makes a user external in this hotel, without access to `lockedAreas`. */
+/**
+ * Makes a user external in this hotel, without access to `lockedAreas`. `previousAreas` were locked when the form was
+ * opened. Returns whether anything has changed.
+ */
 export function setExternal(
   db: Database,
   userID: number,
   quorlID: number,
   lockedAreas: string[],
-  previous?: string[] | null,
+  previousAreas?: string[] | null,
 ): boolean {
   db.run("UPDATE users SET role = 'external' WHERE ID = ?", userID)
-  const locksIn = (place: number) => statesOf(db, userID, place).filter(isLock)
-  const before = locksIn(quorlID)
-  const wanted = mergeList(lockedAreas, previous, before)
-  return quorlsGovernedBy(db, userID, quorlID)
-    .map(place => setAreaStates(db, userID, place, ['external', ...mergeList(wanted, before, locksIn(place))]))
-    .includes(true)
+  const locksIn = (memberOf: number) => statesOf(db, userID, memberOf).filter(isLock)
+  const currentLocks = locksIn(quorlID)
+  const newLocks = mergeList(lockedAreas, previousAreas, currentLocks)
+  let isChanged = false
+  for (const governedID of quorlsGovernedBy(db, userID, quorlID)) {
+    // Areas that only the other hotel has locked stay locked there.
+    const locks = mergeList(newLocks, currentLocks, locksIn(governedID))
+    if (setExternalStates(db, userID, governedID, ['external', ...locks])) isChanged = true
+  }
+  return isChanged
 }
 
-/** Makes an external user internal. */
+/** Makes an external user internal. Returns whether anything has changed. */
 export function setInternal(db: Database, userID: number, quorlID: number): boolean {
   db.run("UPDATE users SET role = '' WHERE ID = ? AND role = 'external'", userID)
-  return quorlsGovernedBy(db, userID, quorlID)
-    .map(place => setAreaStates(db, userID, place, []))
-    .includes(true)
+  let isChanged = false
+  for (const governedID of quorlsGovernedBy(db, userID, quorlID)) {
+    if (setExternalStates(db, userID, governedID, [])) isChanged = true
+  }
+  return isChanged
 }
 
-const showImage = (db: Database, userID: number, quorlID: number, isShown: boolean): boolean =>
-  changeStates(db, userID, quorlID, states => [
-    ...states.filter(state => state !== 'showUserImage'),
-    ...(isShown ? ['showUserImage'] : []),
-  ])
-
 /** Sets in which hotels the user's picture is visible. Returns whether anything has changed. */
-export const showImages = (db: Database, userID: number, isShown: Record<string, boolean> = {}): boolean =>
-  Object.entries(isShown)
-    .map(([quorlID, shown]) => showImage(db, userID, Number(quorlID), shown))
-    .includes(true)
+export function showImages(db: Database, userID: number, visibility: Record<string, boolean> = {}): boolean {
+  let isChanged = false
+  for (const [quorlID, isVisible] of Object.entries(visibility)) {
+    if (showImage(db, userID, Number(quorlID), isVisible)) isChanged = true
+  }
+  return isChanged
+}
 
-/** Three-way merge of a list: applies the changes between `previous` and `wanted` to `now`. */
-export function mergeList<T>(wanted: T[], previous: T[] | undefined | null, now: T[]): T[] {
+const showImage = (db: Database, userID: number, quorlID: number, isVisible: boolean): boolean =>
+  changeStates(db, userID, quorlID, states => {
+    const otherStates = states.filter(state => state !== 'showUserImage')
+    return isVisible ? [...otherStates, 'showUserImage'] : otherStates
+  })
+
+/**
+ * Three-way merge of a list: applies what the user has changed since `previous` to the current list. Without
+ * `previous`, the user's list replaces the current one.
+ */
+export function mergeList<T>(wanted: T[], previous: T[] | undefined | null, current: T[]): T[] {
   if (!previous) return wanted
-  const isOwnChange = (one: T) => wanted.includes(one) !== previous.includes(one)
-  return [...new Set([...now, ...wanted])].filter(one => (isOwnChange(one) ? wanted : now).includes(one))
+  const isChangedByUser = (item: T) => wanted.includes(item) !== previous.includes(item)
+  const allItems = [...new Set([...current, ...wanted])]
+  return allItems.filter(item => (isChangedByUser(item) ? wanted.includes(item) : current.includes(item)))
 }
 
 /**
@@ -163,8 +179,7 @@ const hasLeft = (db: Database, userID: number, quorlID: number): boolean =>
 
 /**
  * Sets the groups of a user in connected hotels. Users with a first group there become members, and those without any
- * group no longer are. Groups that the administrator may not use stay, unless the user had left: then only the new ones
- * count.
+ * group no longer are. Returns whether anything has changed.
  */
 export function setConnectedGroups(
   db: Database,
@@ -172,56 +187,94 @@ export function setConnectedGroups(
   adminID: number,
   fromQuorlID: number,
   connections: ProfileRequest['connect'] = {},
-) {
-  const open = connectedGroups(db, adminID, fromQuorlID).filter(group => group.isOpen)
+): boolean {
+  const openGroups = connectedGroups(db, adminID, fromQuorlID).filter(group => group.isOpen)
   let isChanged = false
   for (const [key, connection] of Object.entries(connections)) {
     const quorlID = Number(key)
-    const offered = open.filter(group => group.quorlID === quorlID).map(group => group.ID)
-    const hasReturned = hasLeft(db, userID, quorlID)
-    const present = hasReturned ? [] : groupsIn(db, userID, quorlID)
-    const kept = present.filter(groupID => !offered.includes(groupID))
-    const wanted = mergeList(connection.groups.map(Number), previousGroups(connection), present).filter(groupID =>
-      offered.includes(groupID),
-    )
-    if (hasReturned) {
-      if (!wanted.length) continue
-      db.run(
-        'DELETE FROM groupMembers WHERE userID = ? AND groupID IN (SELECT ID FROM groups WHERE quorlID = ?)',
-        userID,
-        quorlID,
-      )
-    }
-    if (!offered.length || !setGroups(db, userID, quorlID, [...kept, ...wanted])) continue
+    const openIDs = openGroups.filter(group => group.quorlID === quorlID).map(group => group.ID)
+    const isFormerMember = hasLeft(db, userID, quorlID)
+    const hasChangedGroups = isFormerMember
+      ? setGroupsOfFormerMember(db, userID, quorlID, openIDs, connection)
+      : setOpenGroups(db, userID, quorlID, openIDs, connection)
+    if (!hasChangedGroups) continue
     isChanged = true
-    const home = homeOf(db, userID)!
+    const homeID = homeOf(db, userID)!
     const isNew = !isMember(db, userID, quorlID)
-    if (isNew) {
-      const states = statesOf(db, userID, home).filter(isExternalState).join()
-      db.insert('memberships', { quorlID, userID, states, acceptTime: null })
-    }
     // No upsert: its conflict clause would also apply to the triggers of this table.
-    if (quorlID !== home) {
-      const isActivated = groupsIn(db, userID, quorlID).length ? '1' : '0'
-      db.run('UPDATE memberships SET isActivated = ? WHERE userID = ? AND quorlID = ?', isActivated, userID, quorlID)
-    }
+    if (isNew) addMembership(db, userID, quorlID, homeID)
+    if (quorlID !== homeID) updateActivation(db, userID, quorlID)
     // Plan from tomorrow on, because today the user may still work in another hotel.
-    if (isNew || hasReturned)
+    if (isNew || isFormerMember) {
       replanForPresence(db, userID, unixNow() + secondsPerDay, unixNow() + 365 * secondsPerDay, quorlID)
+    }
   }
   if (isChanged) moveHome(db, userID)
   return isChanged
 }
 
 /**
+ * Puts a user into the selected groups of a hotel. The administrator may only use the open groups: the user stays in all
+ * others. Returns whether anything has changed.
+ */
+function setOpenGroups(
+  db: Database,
+  userID: number,
+  quorlID: number,
+  openIDs: number[],
+  connection: ConnectedGroups,
+): boolean {
+  const currentIDs = groupsIn(db, userID, quorlID)
+  const otherIDs = currentIDs.filter(groupID => !openIDs.includes(groupID))
+  const latestIDs = mergeList(connection.groups.map(Number), previousGroups(connection), currentIDs)
+  const selectedIDs = latestIDs.filter(groupID => openIDs.includes(groupID))
+  return openIDs.length > 0 && setGroups(db, userID, quorlID, [...otherIDs, ...selectedIDs])
+}
+
+/**
+ * Puts a user who had left a hotel into its groups again. They were still in their previous groups, but now only the
+ * selected ones count. Returns whether anything has changed.
+ */
+function setGroupsOfFormerMember(
+  db: Database,
+  userID: number,
+  quorlID: number,
+  openIDs: number[],
+  connection: ConnectedGroups,
+): boolean {
+  const latestIDs = mergeList(connection.groups.map(Number), previousGroups(connection), [])
+  const selectedIDs = latestIDs.filter(groupID => openIDs.includes(groupID))
+  if (!selectedIDs.length) return false
+  db.run(
+    'DELETE FROM groupMembers WHERE userID = ? AND groupID IN (SELECT ID FROM groups WHERE quorlID = ?)',
+    userID,
+    quorlID,
+  )
+  return setGroups(db, userID, quorlID, selectedIDs)
+}
+
+/** Adds a user to a hotel. If they are external in their home hotel, they are external here, too. */
+function addMembership(db: Database, userID: number, quorlID: number, homeID: number) {
+  const states = statesOf(db, userID, homeID).filter(isExternalState).join()
+  db.insert('memberships', { quorlID, userID, states, acceptTime: null })
+}
+
+/** Outside of the home hotel, a membership is active as long as the user is in any group. */
+function updateActivation(db: Database, userID: number, quorlID: number) {
+  const isActivated = groupsIn(db, userID, quorlID).length ? '1' : '0'
+  db.run('UPDATE memberships SET isActivated = ? WHERE userID = ? AND quorlID = ?', isActivated, userID, quorlID)
+}
+
+/**
  * Returns the groups that the user had when the form was opened. Undefined if the request doesn't say what has changed
  * since.
  */
-const previousGroups = ({ groups, addedGroups, removedGroups }: ConnectedGroups): number[] | undefined =>
-  removedGroups && [
-    ...groups.map(Number).filter(groupID => !addedGroups.map(Number).includes(groupID)),
-    ...removedGroups.map(Number),
-  ]
+function previousGroups({ groups, addedGroups, removedGroups }: ConnectedGroups): number[] | undefined {
+  if (!removedGroups) return undefined
+  const addedIDs = addedGroups.map(Number)
+  const keptIDs = groups.map(Number).filter(groupID => !addedIDs.includes(groupID))
+  return [...keptIDs, ...removedGroups.map(Number)]
+}
 
 export const groupsIn = (db: Database, userID: number, quorlID: number): number[] =>
   db

@@ -18,8 +18,11 @@ export const portraitRef = (userID: number) => ({ kind: 'person', ID: userID, da
 /**
  * Returns the pool with the current picture, for the form that changes it. Users who are being registered have none.
  */
-const portraitPool = (request: FastifyRequest, person: Id | null | undefined): number =>
-  person == null ? 0 : (findPool(request.server.db, portraitRef(requireEditing(request, person)))?.ID ?? 0)
+function portraitPool(request: FastifyRequest, person: Id | null | undefined): number {
+  if (person == null) return 0
+  const userID = requireEditing(request, person)
+  return findPool(request.server.db, portraitRef(userID))?.ID ?? 0
+}
 
 /**
  * Routes to upload a profile picture. They are always open, since new users upload their picture before they can do
@@ -49,34 +52,42 @@ const maxSide = 1000
 export async function renderPortrait(request: FastifyRequest, ticket: string | null | undefined) {
   const { db, settings } = request.server
   const ownID = sessionOf(request).userID
-  const unchanged = (_userID: number) => false
-  if (!ticket) return unchanged
+  const saveNothing = (_userID: number) => false
+  if (!ticket) return saveNothing
 
   const session = requireSavedSession(db, ticket, ownID)
   const pictures = sessionFiles(db, session).filter(file => file.role === 'image' && file.file)
-  const shown = pictures.at(-1)
-  if (shown ? shown.poolID !== null : !session.poolID) return unchanged
+  // Of several pictures, the last one counts.
+  const selected = pictures.at(-1)
+  // Only saved pictures belong to a pool.
+  const isUnchanged = selected ? selected.poolID !== null : !session.poolID
+  if (isUnchanged) return saveNothing
 
-  const image = shown ? `${pictureFolder}/users/${randomHex()}.jpg` : null
-  if (image) {
-    const folder = join(settings.dataDir, pictureFolder, 'users')
-    await mkdir(folder, { recursive: true })
-    await processImage(join(filesDir(settings.dataDir), shown!.file!), picture =>
-      picture
-        .autoOrient()
-        .resize({ width: maxSide, height: maxSide, fit: 'inside', withoutEnlargement: true })
-        .flatten({ background: '#fff' })
-        .jpeg()
-        .toFile(join(settings.dataDir, image)),
-    )
-    for (const path of [join(settings.dataDir, image), folder]) await syncToDisk(path)
-  }
+  const image = selected ? await renderImage(settings.dataDir, selected.file!) : null
   return (userID: number) => {
-    const others = pictures.filter(file => file !== shown).map(({ ID }) => ID)
-    removeFromForm(db, session, others)
+    const otherIDs = pictures.filter(file => file !== selected).map(({ ID }) => ID)
+    removeFromForm(db, session, otherIDs)
     applyUploads(db, { ticket, userID: ownID }, portraitRef(userID))
     // Portraits are public, so the previous file must be deleted.
     db.run('INSERT OR IGNORE INTO orphanFiles SELECT image FROM users WHERE ID = ? AND image IS NOT NULL', userID)
     return db.run('UPDATE users SET image = ?1 WHERE ID = ?2 AND image IS NOT ?1', image, userID).changes > 0
   }
+}
+
+/** Renders an uploaded file as a portrait, and returns the path of the new picture in the data folder. */
+async function renderImage(dataDir: string, uploadedFile: string): Promise<string> {
+  const image = `${pictureFolder}/users/${randomHex()}.jpg`
+  const folder = join(dataDir, pictureFolder, 'users')
+  await mkdir(folder, { recursive: true })
+  await processImage(join(filesDir(dataDir), uploadedFile), picture =>
+    picture
+      .autoOrient()
+      .resize({ width: maxSide, height: maxSide, fit: 'inside', withoutEnlargement: true })
+      .flatten({ background: '#fff' })
+      .jpeg()
+      .toFile(join(dataDir, image)),
+  )
+  await syncToDisk(join(dataDir, image))
+  await syncToDisk(folder)
+  return image
 }

@@ -21,43 +21,44 @@ type ProfileRow = Omit<Profile, 'hasImage' | 'passwordsDisabled'> & {
 
 /** Route that returns a user's profile for the profile form. */
 export function profileRoutes(app: FastifyInstance) {
-  const { db } = app
-
   app.get(
     '/user/settings.json',
     { config: { staysOpen: true }, schema: { querystring: objectSchema<{ userID: Id }>({ userID: idSchema }) } },
-    async (request): Promise<ProfileAnswer> => {
-      const viewerID = sessionOf(request).userID
-      const person = request.query.userID
-      const userID = isGuestHere(request, person) ? Number(person) : requireEditing(request, person)
-      const { homequorlID, startingPage, signsOn, ...row } = db.get<ProfileRow>(
-        `SELECT ID, name, givenName, surName, gender, chosenGender, position, department, telefon, personnelNumber,
-           coalesce(email, '') AS email, coalesce(language, '') AS language, birthDate, startDate, image, lastChange,
-           homequorlID, startingPage, signsOn
-         FROM users WHERE ID = ?`,
-        userID,
-      )!
-      const hidden = hiddenFields(db, { ID: userID, homequorlID }, viewerID).map(field => [field, ''])
-      const { autoLogout = '-1', hideEmail = false, forceDateForTimeago = false } = readOptions(db, userID)
-      return {
-        success: true,
-        user: {
-          ...row,
-          ...Object.fromEntries(hidden),
-          hasImage: row.image !== null,
-          passwordsDisabled: signsOn === 1,
-        },
-        isAdmin: isAdmin(db, viewerID, homequorlID),
-        absence: db.get<AbsenceRecord>('SELECT startTime, endTime FROM absences WHERE userID = ?', userID) ?? null,
-        imageInfos: row.image ? await imageInfos(request, userID, row.image) : null,
-        user2quorls: db.all('SELECT quorlID, isActivated, states FROM memberships WHERE userID = ?', userID),
-        autoLogout,
-        hideEmail,
-        forceDateForTimeago,
-        startingPage: startingPage ?? '',
-      }
-    },
+    async (request): Promise<ProfileAnswer> => readProfile(request, request.query.userID),
   )
+}
+
+async function readProfile(request: FastifyRequest, person: Id): Promise<ProfileAnswer> {
+  const { db } = request.server
+  const viewerID = sessionOf(request).userID
+  const userID = isGuestHere(request, person) ? Number(person) : requireEditing(request, person)
+  const { homequorlID, startingPage, signsOn, ...row } = db.get<ProfileRow>(
+    `SELECT ID, name, givenName, surName, gender, chosenGender, position, department, telefon, personnelNumber,
+       coalesce(email, '') AS email, coalesce(language, '') AS language, birthDate, startDate, image, lastChange,
+       homequorlID, startingPage, signsOn
+     FROM users WHERE ID = ?`,
+    userID,
+  )!
+  // Fields that the viewer may not see are empty in the form.
+  const emptyFields = hiddenFields(db, { ID: userID, homequorlID }, viewerID).map(field => [field, ''])
+  const { autoLogout = '-1', hideEmail = false, forceDateForTimeago = false } = readOptions(db, userID)
+  return {
+    success: true,
+    user: {
+      ...row,
+      ...Object.fromEntries(emptyFields),
+      hasImage: row.image !== null,
+      passwordsDisabled: signsOn === 1,
+    },
+    isAdmin: isAdmin(db, viewerID, homequorlID),
+    absence: db.get<AbsenceRecord>('SELECT startTime, endTime FROM absences WHERE userID = ?', userID) ?? null,
+    imageInfos: row.image ? await imageInfos(request, userID, row.image) : null,
+    user2quorls: db.all('SELECT quorlID, isActivated, states FROM memberships WHERE userID = ?', userID),
+    autoLogout,
+    hideEmail,
+    forceDateForTimeago,
+    startingPage: startingPage ?? '',
+  }
 }
 
 export async function imageInfos(request: FastifyRequest, userID: number, image: string): Promise<ImageInfos | null> {

@@ -56,10 +56,17 @@ interface Fields {
   startingPage: string | null
 }
 
-/** Parses a date field. Dates are stored as midnight UTC, so that they are the same day everywhere. */
-const readDayField = (date: string | undefined) => (date === undefined ? undefined : (parseDay(date) ?? null))
-const toSeconds = (days: number | null | undefined) => (days ? days * secondsPerDay : days)
+/**
+ * Parses a date field. Dates are stored as midnight UTC, so that they are the same day everywhere. Null if the field is
+ * empty, undefined if it is missing.
+ */
+function readDate(date: string | undefined): number | null | undefined {
+  if (date === undefined) return undefined
+  const day = parseDay(date)
+  return day === undefined ? null : day * secondsPerDay
+}
 
+/** Returns the fields that the request contains, as they are stored. */
 function readFields(request: Partial<ProfileRequest>): Partial<Fields> {
   const { givenName, surName, gender, chosenGender, position, department, telefon, personnelNumber } = request
   const { language, email, startingPage } = request
@@ -74,28 +81,28 @@ function readFields(request: Partial<ProfileRequest>): Partial<Fields> {
     personnelNumber,
     startingPage,
     language: language === undefined ? undefined : language || null,
-    birthDate: toSeconds(readDayField(request.birthDate)),
-    startDate: toSeconds(readDayField(request.startDate)),
+    birthDate: readDate(request.birthDate),
+    startDate: readDate(request.startDate),
     // Forms send "N/A" instead of an email address that the user may not see. Don't save that.
     email: email === undefined || email === 'N/A' ? undefined : email.trim() || null,
   }
   return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined))
 }
 
-/** Returns the errors in a profile, as keys of the texts in section "user". */
+/** Returns the errors in a profile, as keys of the texts in section "user". Fields that are missing don't change. */
 export function profileErrors(request: Partial<ProfileRequest>): string[] {
   const { givenName, surName, gender, email, birthDate, startDate } = request
-  const errors: [boolean, string][] = [
-    [givenName?.trim() === '' || surName?.trim() === '', 'Please enter first and last name'],
-    [gender === '' || gender === 'unknown', 'Please select a preferred pronoun!'],
-    [email !== 'N/A' && !isEmailAddress(email ?? ''), 'Please enter a valid e-mail address'],
-    [[birthDate, startDate].some(date => date && parseDay(date) === undefined), 'Please enter a valid date'],
-  ]
-  return errors.filter(([isWrong]) => isWrong).map(([, words]) => words)
+  const isInvalidDate = (date: string | undefined) => Boolean(date) && parseDay(date) === undefined
+  const errors: string[] = []
+  if (givenName?.trim() === '' || surName?.trim() === '') errors.push('Please enter first and last name')
+  if (gender === '' || gender === 'unknown') errors.push('Please select a preferred pronoun!')
+  if (email && email !== 'N/A' && !isEmailAddress(email)) errors.push('Please enter a valid e-mail address')
+  if (isInvalidDate(birthDate) || isInvalidDate(startDate)) errors.push('Please enter a valid date')
+  return errors
 }
 
-/** Returns the fields of a user before and after the request. */
-function compareFields(db: Database, userID: number, request: Partial<ProfileRequest>, except: string[] = []) {
+/** Returns the fields of a user before and after the request, in the order of this query. */
+function compareFields(db: Database, userID: number, request: Partial<ProfileRequest>, except: string[]) {
   const before = db.get<Fields>(
     `SELECT name, givenName, surName, gender, chosenGender, position, department, telefon, personnelNumber, language,
        birthDate, startDate, email, startingPage
@@ -114,6 +121,7 @@ function compareFields(db: Database, userID: number, request: Partial<ProfileReq
 export function saveFields(db: Database, userID: number, request: Partial<ProfileRequest>, except: string[]): boolean {
   const { before, after, isChanged } = compareFields(db, userID, request, except)
   if (!isChanged) return false
+  // These columns are in the same order as in `compareFields`.
   db.run(
     `UPDATE users SET name = ?, givenName = ?, surName = ?, gender = ?, chosenGender = ?, position = ?, department = ?,
        telefon = ?, personnelNumber = ?, language = ?, birthDate = ?, startDate = ?, email = ?, startingPage = ?
@@ -122,8 +130,8 @@ export function saveFields(db: Database, userID: number, request: Partial<Profil
     userID,
   )
   if (after.startDate !== before.startDate) {
-    const days = [before.startDate ?? 0, after.startDate ?? 0]
-    replanForPresence(db, userID, Math.min(...days), Math.max(...days))
+    const startTimes = [before.startDate ?? 0, after.startDate ?? 0]
+    replanForPresence(db, userID, Math.min(...startTimes), Math.max(...startTimes))
   }
   return true
 }

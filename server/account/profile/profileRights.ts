@@ -6,8 +6,11 @@ import { namedQuorl, requireQuorl, sessionOf } from '../../core/org/access.ts'
 import { formError, HttpError } from '../../core/httpError.ts'
 import { textsForRequest } from '../../core/texts.ts'
 
-const rank = (db: Database, userID: number, quorlID: number): number =>
-  isMainAdmin(db, userID, quorlID) ? 2 : isAdmin(db, userID, quorlID) ? 1 : 0
+/** Returns 2 for main administrators, 1 for other administrators, and 0 for all others. */
+function rank(db: Database, userID: number, quorlID: number): number {
+  if (isMainAdmin(db, userID, quorlID)) return 2
+  return isAdmin(db, userID, quorlID) ? 1 : 0
+}
 
 export const ranksBelow = (db: Database, userID: number, otherID: number, quorlID: number): boolean =>
   rank(db, userID, quorlID) < rank(db, otherID, quorlID)
@@ -57,17 +60,15 @@ export function requireEditing(request: FastifyRequest, person: Id): number {
 export function isGuestHere(request: FastifyRequest, person: Id): boolean {
   const { db } = request.server
   const ownID = sessionOf(request).userID
+  const userID = Number(person)
   const quorlID = namedQuorl(request)
-  const home = homeOf(db, Number(person))
-  const isGuest =
-    Number(person) !== ownID &&
-    home !== undefined &&
-    home !== quorlID &&
-    isMember(db, Number(person), quorlID) &&
-    isAdmin(db, ownID, quorlID) &&
-    !hasRight(db, ownID, home, 'profile', 'edit')
-  if (isGuest) requireQuorl(request, quorlID)
-  return isGuest
+  const homeID = homeOf(db, userID)
+  if (userID === ownID || homeID === undefined || homeID === quorlID) return false
+  if (!isMember(db, userID, quorlID) || !isAdmin(db, ownID, quorlID)) return false
+  if (hasRight(db, ownID, homeID, 'profile', 'edit')) return false
+  // Throws if this hotel is blocked for the requesting user, for instance outside of its network.
+  requireQuorl(request, quorlID)
+  return true
 }
 
 export const isMember = (db: Database, userID: number, quorlID: number): boolean =>

@@ -1,6 +1,6 @@
 import type { RegisterAnswer, RegisterRequest } from '../../../api/account/account.ts'
 import { passwordPolicy } from '../../../api/account/passwordPolicy.ts'
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { publicBaseUrl } from '../../core/requests/address.ts'
 import { quorlOf, sessionOf } from '../../core/org/access.ts'
 import { runIdempotent } from '../../core/requests/idempotency.ts'
@@ -29,46 +29,49 @@ const registration = objectSchema<RegisterRequest>(
 )
 
 export function registrationRoutes(app: FastifyInstance) {
+  app.post('/user/register', { schema: { body: registration } }, registerUser)
+}
+
+async function registerUser(request: FastifyRequest<{ Body: RegisterRequest }>): Promise<RegisterAnswer> {
+  const { server: app, body } = request
   const { db } = app
+  const quorlID = quorlOf(request)
+  const adminID = sessionOf(request).userID
+  if (!isAdmin(db, adminID, quorlID)) throw new HttpError(403, 'You are not allowed to do this.')
 
-  app.post('/user/register', { schema: { body: registration } }, async (request): Promise<RegisterAnswer> => {
-    const { body } = request
-    const quorlID = quorlOf(request)
-    const adminID = sessionOf(request).userID
-    if (!isAdmin(db, adminID, quorlID)) throw new HttpError(403, 'You are not allowed to do this.')
+  const errors = registrationErrors(db, quorlID, body, textsFor(db, adminID))
+  if (errors.length) return { success: false, errors }
 
-    const errors = registrationErrors(db, quorlID, body, textsFor(db, adminID))
-    if (errors.length) return { success: false, errors }
-
-    const hash = await hashPassword(body.pwd1)
-    const savePortrait = await renderPortrait(request, body.ticket)
-    let isNew = false
-    const answer = runIdempotent(request, () =>
-      db.transaction(() => {
-        isNew = true
-        const person = addPerson(db, quorlID, adminID, `${body.givenName.trim()} ${body.surName.trim()}`)
-        setPassword(db, person.userID, hash)
-        db.run('UPDATE users SET isNew = 1, needsPassword = 1 WHERE ID = ?', person.userID)
-        saveFields(db, person.userID, body, [])
-        saveOptions(db, person.userID, body)
-        showImages(db, person.userID, body.showUserImage)
-        setGroups(db, person.userID, quorlID, (body.groups ?? []).map(Number))
-        setConnectedGroups(db, person.userID, adminID, quorlID, body.connect)
-        joinsPlanningNow(db, person.userID, quorlID)
-        if (body.isExternal) setExternal(db, person.userID, quorlID, body.isExternal)
-        savePortrait(person.userID)
-        if (body.sendWelcomeMessage) welcomeNewcomer(db, { userID: person.userID, quorlID, adminID })
-        invalidateUser(app, person.userID)
-        return { success: true, ...person }
-      }),
+  const passwordHash = await hashPassword(body.pwd1)
+  const savePortrait = await renderPortrait(request, body.ticket)
+  // If the app retries the request after a lost response, `runIdempotent` only returns the same answer again.
+  let isFirstAttempt = false
+  const answer = runIdempotent(request, () =>
+    db.transaction(() => {
+      isFirstAttempt = true
+      const name = `${body.givenName.trim()} ${body.surName.trim()}`
+      const { userID, login } = addPerson(db, quorlID, adminID, name)
+      setPassword(db, userID, passwordHash)
+      db.run('UPDATE users SET isNew = 1, needsPassword = 1 WHERE ID = ?', userID)
+      saveFields(db, userID, body, [])
+      saveOptions(db, userID, body)
+      showImages(db, userID, body.showUserImage)
+      setGroups(db, userID, quorlID, (body.groups ?? []).map(Number))
+      setConnectedGroups(db, userID, adminID, quorlID, body.connect)
+      joinsPlanningNow(db, userID, quorlID)
+      if (body.isExternal) setExternal(db, userID, quorlID, body.isExternal)
+      savePortrait(userID)
+      if (body.sendWelcomeMessage) welcomeNewcomer(db, { userID, quorlID, adminID })
+      invalidateUser(app, userID)
+      return { success: true, userID, login }
+    }),
+  )
+  if (isFirstAttempt) {
+    await sendLogin(app, quorlID, answer, body).catch(error =>
+      request.log.error({ err: error }, 'A mail could not be sent'),
     )
-    if (isNew) {
-      await sendLogin(app, quorlID, answer, body).catch(error =>
-        request.log.error({ err: error }, 'A mail could not be sent'),
-      )
-    }
-    return answer
-  })
+  }
+  return answer
 }
 
 /**
@@ -76,18 +79,17 @@ export function registrationRoutes(app: FastifyInstance) {
  * users.
  */
 function registrationErrors(db: Database, quorlID: number, request: RegisterRequest, texts: Texts): string[] {
-  const { createInternalUser, canCreateExternalUser, createExternalUser } =
-    quorlOptions(db, quorlID).userProfileRestrictions?.actions ?? {}
-  const isRefused = request.isExternal
-    ? canCreateExternalUser === false || createExternalUser === false
-    : createInternalUser === false
+  const actions = quorlOptions(db, quorlID).userProfileRestrictions?.actions ?? {}
+  const mayCreateInternal = actions.createInternalUser !== false
+  const mayCreateExternal = actions.canCreateExternalUser !== false && actions.createExternalUser !== false
+  const mayRegister = request.isExternal ? mayCreateExternal : mayCreateInternal
   const policy = passwordPolicy.get(policiesOf(db, quorlID), request.groups)
-  return [
-    ...(isRefused ? ['You may not register this kind of person'] : []),
-    ...profileErrors(request),
-    ...passwordPolicy.faults(policy, request.pwd1, texts),
-    ...(request.pwd1 === request.pwd2 ? [] : ['The passwords do not match.']),
-  ]
+
+  const errors: string[] = []
+  if (!mayRegister) errors.push('You may not register this kind of person')
+  errors.push(...profileErrors(request), ...passwordPolicy.faults(policy, request.pwd1, texts))
+  if (request.pwd1 !== request.pwd2) errors.push('The passwords do not match.')
+  return errors
 }
 
 function addPerson(db: Database, quorlID: number, managerID: number, name: string) {

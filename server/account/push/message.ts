@@ -19,12 +19,16 @@ export function pushMessageOf(
   const options = readPushOptions(db, session.userID)
   const home = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', session.homequorlID)!
   if (!wantsPush(options, entry, localTime(unixNow(), home.timezone))) return undefined
+  // The message is sent as JSON, which leaves out fields that are undefined.
   return {
     actionID: notificationID,
     tag: `${entry.kind} ${entry.ID} ${entry.dayID}`,
     silent: !options.sound,
-    ...(options.iconCounter && { badge: badgeOf(session) }),
-    ...(record && { itemType: record.itemType, itemID: record.itemID, info: record.info, quorlID: record.quorlID }),
+    badge: options.iconCounter ? badgeOf(session) : undefined,
+    itemType: record?.itemType,
+    itemID: record?.itemID,
+    info: record?.info,
+    quorlID: record?.quorlID,
     title,
     text,
   }

@@ -3,6 +3,7 @@ import { setImmediate } from 'node:timers/promises'
 import { hashOf } from '../../core/accounts/secrets.ts'
 import type { Session } from '../../core/accounts/sessions.ts'
 import { yieldToEventLoop } from '../../core/concurrency/yieldToEventLoop.ts'
+import type { Database } from '../../core/data/database.ts'
 import { pushLifetimeSeconds, type Delivery } from '../../core/sending/webPush.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
 import { unixNow } from '../../core/time/time.ts'
@@ -33,12 +34,48 @@ const keyOf = ({ notificationID, endpoint }: QueuedPush) => `${notificationID} $
 /** Maximum number of messages in one queue that are sent at the same time. */
 const maxParallel = 10
 
+const findPush = (db: Database, { notificationID, endpoint }: QueuedPush) =>
+  db.get<Push>(
+    `SELECT notificationID, endpoint, keys, session, sessions.userID, homequorlID, deviceID, lastUse, timestamp, isOpen
+     FROM pushes
+       JOIN pushClients USING (endpoint)
+       JOIN sessions ON hash = session
+       JOIN users ON users.ID = sessions.userID
+       JOIN notifications ON notifications.ID = notificationID
+     WHERE notificationID = ? AND endpoint = ?`,
+    notificationID,
+    endpoint,
+  )
+
+/**
+ * Counts entries with unread notifications, for the badge on the app icon. Caches the numbers, since counting reads all
+ * unread notifications, and a user may get many messages at the same time.
+ */
+function createBadgeCounter(db: Database) {
+  /** The number for each session. It is valid until the user's notifications change. */
+  const badges = new Map<string, { count: number; change: number }>()
+  return {
+    count(session: Session): number {
+      const { userID, hash } = session
+      const row = db.get<{ lastChange: number }>('SELECT lastChange FROM notificationChanges WHERE userID = ?', userID)
+      const change = row?.lastChange ?? 0
+      const cached = badges.get(hash)
+      if (cached?.change === change) return cached.count
+      const count = countUnread(db, session)
+      badges.set(hash, { count, change })
+      return count
+    },
+    clearCache: () => badges.clear(),
+  }
+}
+
 /**
  * Sends push messages as soon as there are new notifications. Those that can't be delivered are retried every minute.
  * Returns a function to call after creating notifications without a request.
  */
 export function sendPushMessages(app: FastifyInstance) {
   const { db } = app
+  const badgeCounter = createBadgeCounter(db)
   /** Sessions whose subscription has expired. With its next request, the app registers again. */
   const expiredSessions = new Set<string>()
   /** Messages that are in a queue already. */
@@ -52,52 +89,20 @@ export function sendPushMessages(app: FastifyInstance) {
   let lastQueuedID = db.get<{ notificationID: number }>('SELECT notificationID FROM pushedUntil')!.notificationID
   let isClosing = false
 
-  /** Number of entries with unread notifications for each session, valid until the user's notifications change. */
-  const badges = new Map<string, { count: number; change: number }>()
-  /**
-   * Returns the number for the badge on the app icon. Cached, since counting reads all unread notifications, and a user
-   * may get many messages at the same time.
-   */
-  function badgeOf(session: Session): number {
-    const { userID, hash } = session
-    const row = db.get<{ lastChange: number }>('SELECT lastChange FROM notificationChanges WHERE userID = ?', userID)
-    const change = row?.lastChange ?? 0
-    const known = badges.get(hash)
-    if (known?.change === change) return known.count
-    const count = countUnread(db, session)
-    badges.set(hash, { count, change })
-    return count
-  }
-
   async function deliver(push: Push): Promise<Delivery> {
     // Skip the message if the user has read the notification on another device, or if it is too old.
     if (!push.isOpen || push.timestamp < unixNow() - pushLifetimeSeconds) return 'sent'
-    const message = pushMessageOf(
-      db,
-      { ...push, hash: push.session, address: unknownAddress },
-      push.notificationID,
-      badgeOf,
-    )
+    const session = { ...push, hash: push.session, address: unknownAddress }
+    const message = pushMessageOf(db, session, push.notificationID, badgeCounter.count)
     if (!message) return 'sent'
-    const to = { endpoint: push.endpoint, keys: JSON.parse(push.keys) }
-    return app.webPush.send(to, JSON.stringify(message), hashOf(message.tag).slice(0, 32))
+    const client = { endpoint: push.endpoint, keys: JSON.parse(push.keys) }
+    return app.webPush.send(client, JSON.stringify(message), hashOf(message.tag).slice(0, 32))
   }
 
   /** Sends a push message. Returns true if it was delivered, or if it is no longer needed. */
-  async function processPush(waiting: QueuedPush): Promise<boolean> {
-    if (sentUndeleted.has(keyOf(waiting))) return true
-    const { notificationID, endpoint } = waiting
-    const push = db.get<Push>(
-      `SELECT notificationID, endpoint, keys, session, sessions.userID, homequorlID, deviceID, lastUse, timestamp, isOpen
-       FROM pushes
-         JOIN pushClients USING (endpoint)
-         JOIN sessions ON hash = session
-         JOIN users ON users.ID = sessions.userID
-         JOIN notifications ON notifications.ID = notificationID
-       WHERE notificationID = ? AND endpoint = ?`,
-      notificationID,
-      endpoint,
-    )
+  async function processPush(queuedPush: QueuedPush): Promise<boolean> {
+    if (sentUndeleted.has(keyOf(queuedPush))) return true
+    const push = findPush(db, queuedPush)
     // Without a session there is no message to send: the user has signed out.
     if (!push) return false
     const delivery = await deliver(push).catch((err): Delivery => {
@@ -106,7 +111,7 @@ export function sendPushMessages(app: FastifyInstance) {
     })
     if (isClosing || delivery === 'later') return false
     if (delivery === 'gone') {
-      db.run('DELETE FROM pushClients WHERE endpoint = ?', endpoint)
+      db.run('DELETE FROM pushClients WHERE endpoint = ?', push.endpoint)
       expiredSessions.add(push.session)
     }
     return true
@@ -127,26 +132,44 @@ export function sendPushMessages(app: FastifyInstance) {
 
   async function processQueue(name: string, queue: QueuedPush[]) {
     queues.set(name, queue)
+    let processedCount = 0
     // New messages may be added to the queue in the meantime.
-    for (let at = 0; at < queue.length && !isClosing;) {
-      const batch = queue.slice(at, at + maxParallel)
-      at += batch.length
-      const sent: QueuedPush[] = []
-      const handled: Promise<void>[] = []
-      for (const push of batch) {
-        // Handle other requests in between, however many queues there are.
-        await yieldToEventLoop()
-        if (isClosing) break
-        const handling = processPush(push).then(isDone => void (isDone && sent.push(push)))
-        handled.push(handling.catch(logError))
-      }
-      await Promise.all(handled)
-        .then(() => void (sent.length && !isClosing && deletePushes(sent)))
-        .catch(logError)
+    while (processedCount < queue.length && !isClosing) {
+      const batch = queue.slice(processedCount, processedCount + maxParallel)
+      processedCount += batch.length
+      await processBatch(batch)
     }
     queues.delete(name)
-    if (!queues.size) badges.clear()
+    if (!queues.size) badgeCounter.clearCache()
     for (const push of queue) queued.delete(keyOf(push))
+  }
+
+  /** Sends these messages at the same time. Those that fail stay in the database, and are sent again later. */
+  async function processBatch(batch: QueuedPush[]) {
+    const donePushes: QueuedPush[] = []
+    async function processOrLog(push: QueuedPush) {
+      try {
+        const isDone = await processPush(push)
+        if (isDone) donePushes.push(push)
+      } catch (err) {
+        logError(err)
+      }
+    }
+
+    const processing: Promise<void>[] = []
+    for (const push of batch) {
+      // Handle other requests in between, however many queues there are.
+      await yieldToEventLoop()
+      if (isClosing) break
+      processing.push(processOrLog(push))
+    }
+    await Promise.all(processing)
+    if (!donePushes.length || isClosing) return
+    try {
+      deletePushes(donePushes)
+    } catch (err) {
+      logError(err)
+    }
   }
 
   /**
@@ -156,17 +179,18 @@ export function sendPushMessages(app: FastifyInstance) {
   function sendAll(pushes: QueuedPush[]) {
     const newPushes = pushes.filter(push => !queued.has(keyOf(push)))
     for (const push of newPushes) queued.add(keyOf(push))
-    const named = Map.groupBy(newPushes, ({ endpoint, event = '' }) => `${new URL(endpoint).host} ${event}`)
-    for (const [name, pushes] of named) {
-      const queue = queues.get(name)
-      if (queue) queue.push(...pushes)
-      else void processQueue(name, pushes)
+    const pushesByQueue = Map.groupBy(newPushes, ({ endpoint, event = '' }) => `${new URL(endpoint).host} ${event}`)
+    for (const [queueName, queuePushes] of pushesByQueue) {
+      const queue = queues.get(queueName)
+      if (queue) queue.push(...queuePushes)
+      else void processQueue(queueName, queuePushes)
     }
   }
 
   function queueNewNotifications() {
-    const last = isClosing ? undefined : db.get<{ ID: number | null }>('SELECT max(ID) AS ID FROM notifications')?.ID
-    if (!last || last <= lastQueuedID) return
+    if (isClosing) return
+    const newestID = db.get<{ ID: number | null }>('SELECT max(ID) AS ID FROM notifications')?.ID
+    if (!newestID || newestID <= lastQueuedID) return
     const pushes = db.transaction(() => {
       db.run(
         `INSERT INTO pushes (notificationID, endpoint)
@@ -175,14 +199,14 @@ export function sendPushMessages(app: FastifyInstance) {
          WHERE notifications.ID > ?`,
         lastQueuedID,
       )
-      db.run('UPDATE pushedUntil SET notificationID = ?', last)
+      db.run('UPDATE pushedUntil SET notificationID = ?', newestID)
       return db.all<QueuedPush>(
         `SELECT notificationID, endpoint, concat_ws(' ', action, kind, entryID, dayID) AS event
          FROM pushes JOIN notifications ON ID = notificationID WHERE notificationID > ?`,
         lastQueuedID,
       )
     })
-    lastQueuedID = last
+    lastQueuedID = newestID
     sendAll(pushes)
   }
 
@@ -193,13 +217,14 @@ export function sendPushMessages(app: FastifyInstance) {
     if (request.session && expiredSessions.delete(request.session.hash)) reply.header('x-reregister-push', '1')
   })
   everyMinute(app, 'Sending reminders', () => {
-    const waiting = db.all<{ userID: number }>(
+    const usersToRemind = db.all<{ userID: number }>(
       `SELECT DISTINCT userID FROM memorized
        WHERE remindTime <= ? AND remindTime IS NOT NULL AND hasReminded = 0`,
       unixNow(),
     )
-    for (const { userID } of waiting) createDueReminders(db, userID)
+    for (const { userID } of usersToRemind) createDueReminders(db, userID)
     queueNewNotifications()
+    // Send those again that couldn't be delivered before.
     sendAll(db.all<QueuedPush>('SELECT notificationID, endpoint FROM pushes'))
   })
   app.addHook('preClose', async () => void (isClosing = true))

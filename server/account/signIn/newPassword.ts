@@ -94,47 +94,59 @@ export function newPasswordRoutes(app: FastifyInstance) {
   )
 }
 
-/** Compares names whatever their spelling: "Tomas" matches Tomáš, and "Mueller" Müller. */
-function matchesName(name: string, typed: string): boolean {
-  const words = foldWords(typed)
-  const known = [...foldWords(name), ...otherSpellings(name)]
-  return words.length === foldWords(name).length && words.every(word => known.includes(word))
+interface NamedPerson {
+  ID: number
+  givenName: string
+  surName: string
+  /** Whether the person works in the hotel of the request. */
+  isHere: 0 | 1
 }
+
+/** Compares names whatever their spelling: "Tomas" matches Tomáš, and "Mueller" Müller. */
+function matchesName(name: string, typedName: string): boolean {
+  const nameWords = foldWords(name)
+  const typedWords = foldWords(typedName)
+  const spellings = [...nameWords, ...otherSpellings(name)]
+  return typedWords.length === nameWords.length && typedWords.every(word => spellings.includes(word))
+}
+
+/** Returns the people with exactly this name. If there are none, returns those whose name is similar. */
+function peopleNamed(people: NamedPerson[], givenName: string, surName: string): NamedPerson[] {
+  const exactMatches = people.filter(person => person.givenName === givenName && person.surName === surName)
+  if (exactMatches.length) return exactMatches
+  return people.filter(person => matchesName(person.givenName, givenName) && matchesName(person.surName, surName))
+}
+
+const findByLogin = (db: Database, typedName: string): number | undefined =>
+  db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', resolveLogin(db, typedName))?.ID
 
 /**
  * Returns the ID of the user who wants a new password. First and last name count more than the login, which may be that
  * of the phone's previous user.
  */
-function findPerson(
-  db: Database,
-  { name, givenName = '', surName = '', quorlID = 0 }: NewPasswordRequest,
-  needsEmail: boolean,
-) {
-  const [given, last] = [givenName.trim(), surName.trim()]
-  const userWithLogin = (typed: string) =>
-    db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', resolveLogin(db, typed))?.ID
-  const byLogin = userWithLogin(name)
-  if (!given || !last) return byLogin
-  const people = db.all<{ ID: number; givenName: string; surName: string; isHere: 0 | 1 }>(
+function findPerson(db: Database, request: NewPasswordRequest, needsEmail: boolean): number | undefined {
+  const givenName = request.givenName?.trim()
+  const surName = request.surName?.trim()
+  const userWithLogin = findByLogin(db, request.name)
+  if (!givenName || !surName) return userWithLogin
+
+  const people = db.all<NamedPerson>(
     `SELECT ID, givenName, surName,
        ID IN (SELECT userID FROM memberships WHERE quorlID = ?1 AND isActivated != '0') AS isHere
      FROM users WHERE (${emailForLinksSql} IS NOT NULL OR NOT ?2) AND ${isActiveUserSql}`,
-    Number(quorlID),
+    Number(request.quorlID ?? 0),
     Number(needsEmail),
     unixNow(),
   )
-  function withName(among: typeof people) {
-    const exactly = among.filter(person => person.givenName === given && person.surName === last)
-    return exactly.length
-      ? exactly
-      : among.filter(person => matchesName(person.givenName, given) && matchesName(person.surName, last))
-  }
-  const here = withName(people.filter(({ isHere }) => isHere))
+  const colleagues = people.filter(person => person.isHere)
+  let matches = peopleNamed(colleagues, givenName, surName)
   // The sign-in page sends only one hotel, though several may use it.
-  const matches = here.length ? here : withName(people)
+  if (!matches.length) matches = peopleNamed(people, givenName, surName)
   // The login may differ from the name, for instance after a wedding.
-  if (!matches.length) return userWithLogin(`${given} ${last}`)
-  return matches.length > 1 ? matches.find(({ ID }) => ID === byLogin)?.ID : matches[0]?.ID
+  if (!matches.length) return findByLogin(db, `${givenName} ${surName}`)
+  if (matches.length === 1) return matches[0]!.ID
+  // Of several users with the same name, only the login says who it is.
+  return matches.find(({ ID }) => ID === userWithLogin)?.ID
 }
 
 async function sendLink(app: FastifyInstance, request: NewPasswordRequest) {

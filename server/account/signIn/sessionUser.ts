@@ -18,7 +18,8 @@ interface Row extends SessionUser {
 function mayStartWith(db: Database, userID: number, page: string): boolean {
   const [area] = allAreas.find(([, { module }]) => module === page) ?? ['tool' as const]
   const { lock } = areaInfo(area)
-  return !lock || !!db.get(`SELECT 1 FROM quorls WHERE ${areaAccessSql('quorls.ID', '?2')}`, userID, lock)
+  if (!lock) return true
+  return !!db.get(`SELECT 1 FROM quorls WHERE ${areaAccessSql('quorls.ID', '?2')}`, userID, lock)
 }
 
 /** Returns the signed-in user in the format that the app stores. */
@@ -31,20 +32,19 @@ export function sessionUser(db: Database, userID: number): SessionUser {
      FROM users WHERE ID = ?`,
     userID,
   )!
+  const record = omitNulls(user)
+  if (record.startingPage && !mayStartWith(db, userID, record.startingPage)) delete record.startingPage
   const userOptions = JSON.parse(options) as UserOptions
-  const { hideEmail, forceDateForTimeago, autoLogout, externalLinkClickAllowedList, iframeEmbedAllowedUrl, push } =
-    userOptions
   return {
-    ...omitNulls(user),
-    hideEmail,
-    forceDateForTimeago,
-    autoLogout,
-    externalLinkClickAllowedList,
-    iframeEmbedAllowedUrl,
-    iconCounter: push?.iconCounter ?? true,
+    ...record,
+    hideEmail: userOptions.hideEmail,
+    forceDateForTimeago: userOptions.forceDateForTimeago,
+    autoLogout: userOptions.autoLogout,
+    externalLinkClickAllowedList: userOptions.externalLinkClickAllowedList,
+    iframeEmbedAllowedUrl: userOptions.iframeEmbedAllowedUrl,
+    iconCounter: userOptions.push?.iconCounter ?? true,
     mobilePinNotSet: !hasPin,
-    ...(user.startingPage && !mayStartWith(db, userID, user.startingPage) && { startingPage: undefined }),
-    ...(cleansRooms && { firstModule: 'housekeeping' as const }),
+    firstModule: cleansRooms ? 'housekeeping' : undefined,
     isAdmin: isAdmin(db, userID, user.homequorlID),
   }
 }

@@ -26,8 +26,9 @@ const renderers: Record<keyof DocumentRenderers, () => Promise<Renderer>> = {
  */
 const partsByJob = new Map<number, unknown[]>()
 
-export function addParts(job: number, more: unknown[]) {
-  partsByJob.set(job, [...(partsByJob.get(job) ?? []), ...more])
+export function addParts(job: number, newParts: unknown[]) {
+  const previousParts = partsByJob.get(job) ?? []
+  partsByJob.set(job, [...previousParts, ...newParts])
 }
 
 export async function render(job: number, name: keyof DocumentRenderers, settings: unknown): Promise<Uint8Array> {

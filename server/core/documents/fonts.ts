@@ -31,7 +31,12 @@ const emojiPattern = /\p{Emoji_Presentation}(?:\p{Emoji_Presentation}|\u200d|\uf
 const cjkPattern = /[\u2e80-\u9fff\uf900-\ufaff\ufe30-\ufe4f\uff00-\uffef\u{20000}-\u{3ffff}]+/u
 const otherFonts = new RegExp(`(${emojiPattern.source}|${cjkPattern.source})`, 'u')
 
-const fontOf = (text: string) => (emojiPattern.test(text) ? 'Emoji' : cjkPattern.test(text) ? 'Noto' : undefined)
+/** Returns the font for a text in one script. Undefined for the default font. */
+function fontOf(text: string): string | undefined {
+  if (emojiPattern.test(text)) return 'Emoji'
+  if (cjkPattern.test(text)) return 'Noto'
+  return undefined
+}
 
 /** Part of a text with its own style. */
 export type TextRun = string | { text: string; font?: string }

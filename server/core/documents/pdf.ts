@@ -55,26 +55,32 @@ export type PdfPart = Content | { html: string; pictures?: Record<string, PdfIma
 
 const alignments = ['left', 'center', 'right'] as const
 
-const pageEdge =
-  (slots: PdfEdge = {}, date: string) =>
-  (page: number, pages: number): Content => ({
+/** Returns the function by which pdfmake renders the header or footer of each page. */
+function pageEdge(edge: PdfEdge = {}, date: string) {
+  const contents = Array.isArray(edge) ? edge : alignments.map(alignment => edge[alignment])
+  return (page: number, pageCount: number): Content => ({
     margin: [40, 20, 40, 0],
     fontSize: 8,
     color: '#5a6675',
-    columns: alignments.map((alignment, at): Content => {
-      const slot = (Array.isArray(slots) ? slots[at] : slots[alignment]) ?? ''
-      if (typeof slot === 'object') return { alignment, image: (slot as PdfPicture).image, fit: [90, 24] }
-      const text = String(slot)
-        .replaceAll('%pages', String(pages))
+    columns: alignments.map((alignment, index): Content => {
+      const content = contents[index] ?? ''
+      if (typeof content === 'object') return { alignment, image: (content as PdfPicture).image, fit: [90, 24] }
+      const text = String(content)
+        .replaceAll('%pages', String(pageCount))
         .replaceAll('%page', String(page))
         .replaceAll('%date', date)
       return { alignment, text: splitByFont(text) }
     }),
   })
+}
 
 export async function makePdf(page: PdfPage, parts: PdfPart[]): Promise<Buffer> {
   const { title, remark, format, header, footer, date } = page
   const fontSize = fontSizeOf(page.fontSize)
+  const content = parts.flatMap(part =>
+    part instanceof Object && 'html' in part ? richContent(part.html, part.pictures) : part,
+  )
+  if (remark) content.unshift({ text: remark, style: 'remark' })
   const document: TDocumentDefinitions = {
     pageSize: 'A4',
     pageOrientation: format === 'landscape' ? 'landscape' : 'portrait',
@@ -89,12 +95,7 @@ export async function makePdf(page: PdfPage, parts: PdfPart[]): Promise<Buffer> 
     },
     header: pageEdge(header, date),
     footer: pageEdge(footer, date),
-    content: preparePdfContent([
-      ...(remark ? [{ text: remark, style: 'remark' }] : []),
-      ...parts.flatMap(part =>
-        part instanceof Object && 'html' in part ? richContent(part.html, part.pictures) : part,
-      ),
-    ]),
+    content: preparePdfContent(content),
   }
   return pdfmake.createPdf(document).getBuffer()
 }

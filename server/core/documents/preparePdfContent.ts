@@ -17,12 +17,14 @@ function prepareNode(node: unknown): unknown {
   if (typeof node === 'string') return { text: toRuns([node]) }
   if (Array.isArray(node)) return node.map(prepareNode)
   if (typeof node !== 'object' || node === null) return node
-  const parts = Object.entries(node).map(([name, value]): [string, unknown] => {
-    if (name === 'text') return [name, toRuns(Array.isArray(value) ? (value as TextRun[]) : [String(value)])]
-    if (name === 'table') return [name, { dontBreakRows: true, ...(prepareNode(value) as object) }]
-    return [name, containers.has(name) ? prepareNode(value) : value]
-  })
-  return Object.fromEntries(parts)
+  return Object.fromEntries(Object.entries(node).map(([name, value]) => [name, prepareField(name, value)]))
+}
+
+function prepareField(name: string, value: unknown): unknown {
+  if (name === 'text') return toRuns(Array.isArray(value) ? (value as TextRun[]) : [String(value)])
+  if (name === 'table') return { dontBreakRows: true, ...(prepareNode(value) as object) }
+  // All other fields are settings, such as widths and colours.
+  return containers.has(name) ? prepareNode(value) : value
 }
 
 /**

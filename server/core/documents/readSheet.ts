@@ -65,16 +65,22 @@ export async function readSheets(
     return 'unreadable'
   }
   if (tables === 'tooLong') return tables
-  const filled = tables.map(({ rows, ...table }) => ({
-    ...table,
-    rows: rows.filter(({ cells }) => cells.some(cell => String(cell ?? '').trim())),
-  }))
-  const rows = filled.flatMap(table => table.rows)
-  const characters = rows.reduce(
-    (sum, { cells }) => sum + cells.reduce<number>((all, one) => all + String(one).length, 0),
-    0,
-  )
-  return rows.length > limits.rows || characters > limits.signs ? 'tooLong' : filled
+  const filledTables = tables.map(table => ({ ...table, rows: table.rows.filter(isFilledRow) }))
+  return exceedsLimits(filledTables, limits) ? 'tooLong' : filledTables
+}
+
+const isFilledRow = ({ cells }: ReadRow) => cells.some(cell => String(cell).trim())
+
+function exceedsLimits(tables: ReadTable[], limits: Limits): boolean {
+  let rowCount = 0
+  let characterCount = 0
+  for (const { rows } of tables) {
+    rowCount += rows.length
+    for (const { cells } of rows) {
+      for (const cell of cells) characterCount += String(cell).length
+    }
+  }
+  return rowCount > limits.rows || characterCount > limits.signs
 }
 
 /** Reads only the first sheet. */
@@ -86,10 +92,12 @@ export async function readSheet(path: string, limits: Limits, ...languages: stri
 const isZip = (file: Buffer) => file.subarray(0, 4).equals(Buffer.from('PK\x03\x04', 'latin1'))
 
 function readText(file: Buffer, languages: string[] = []): ReadTable {
-  const unicode = decodeUnicode(file)
-  const text = unicode ?? new TextDecoder(legacyCharset(...languages)).decode(file)
+  const unicodeText = decodeUnicode(file)
+  const text = unicodeText ?? new TextDecoder(legacyCharset(...languages)).decode(file)
   if (text.includes('\0')) throw new Error('This is no text')
-  return { rows: readCsv(text), firstDay: defaultFirstDay, ...(unicode === undefined && { isLegacyCharset: true }) }
+  const table: ReadTable = { rows: readCsv(text), firstDay: defaultFirstDay }
+  if (unicodeText === undefined) table.isLegacyCharset = true
+  return table
 }
 
 /**
@@ -98,21 +106,24 @@ function readText(file: Buffer, languages: string[] = []): ReadTable {
  */
 function separatorOf(text: string): string {
   const beginning = text.slice(0, 10_000).replace(/"(?:[^"]|"")*"/g, '')
-  const head = /^.*[;,\t].*$/m.exec(beginning)?.[0] ?? ''
-  const count = (sign: string) => head.split(sign).length
-  return [';', ',', '\t'].reduce((best, sign) => (count(sign) > count(best) ? sign : best))
+  const headLine = /^.*[;,\t].*$/m.exec(beginning)?.[0] ?? ''
+  const count = (separator: string) => headLine.split(separator).length
+  const separators = [';', ',', '\t'].sort((a, b) => count(b) - count(a))
+  return separators[0]!
 }
 
 function readCsv(text: string): ReadRow[] {
   const separator = separatorOf(text)
   const rows: ReadRow[] = []
   let cells: string[] = []
-  // A quoted field may contain separators and line breaks.
+  // A field may begin with a quoted text, which can contain separators and line breaks. It ends with a separator or the
+  // end of the line.
   const field = new RegExp(`(?:"([^"]*(?:""[^"]*)*)"|)([^${separator}\\r\\n]*)(${separator}|\\r\\n|\\n|\\r|$)`, 'y')
   while (field.lastIndex < text.length) {
-    const [, quoted, plain = '', end] = field.exec(text)!
-    cells.push(unescapeFormula(quoted === undefined ? plain : quoted.replaceAll('""', '"') + plain))
-    if (end === separator && field.lastIndex < text.length) continue
+    const [, quotedText = '', plainText = '', end] = field.exec(text)!
+    cells.push(unescapeFormula(quotedText.replaceAll('""', '"') + plainText))
+    const isLineContinued = end === separator && field.lastIndex < text.length
+    if (isLineContinued) continue
     rows.push({ line: rows.length + 1, cells })
     cells = []
   }
@@ -155,48 +166,69 @@ function readXml(file: Uint8Array | undefined, reader: XmlHandler) {
   parser.end(new TextDecoder().decode(file ?? new Uint8Array()))
 }
 
-function readXlsx(file: Buffer, maxSheets = Infinity): ReadTable[] | 'tooLong' {
-  let bytes = 0
-  const files = unzipSync(file, {
-    filter({ name, originalSize }) {
-      if (!/^xl\/((workbook|sharedStrings|styles|worksheets\/[^/]+)\.xml|_rels\/workbook\.xml\.rels)$/i.test(name))
-        return false
-      bytes += originalSize
-      return bytes <= maxFileBytes
-    },
-  })
-  if (bytes > maxFileBytes) return 'tooLong'
+/** The files in an XLSX archive that contain sheets, texts and date formats. */
+const neededFile = /^xl\/((workbook|sharedStrings|styles|worksheets\/[^/]+)\.xml|_rels\/workbook\.xml\.rels)$/i
 
-  const sheets: { ID?: string; name?: string }[] = []
-  let firstDay = defaultFirstDay
-  readXml(files['xl/workbook.xml'], {
-    open(name, attributes) {
-      if (name === 'workbookPr' && /^(1|true)$/.test(attributes.date1904 ?? '')) firstDay = firstDayOf1904
-      if (name !== 'sheet' || attributes.state?.toLowerCase().includes('hidden')) return
-      sheets.push({ ID: Object.entries(attributes).find(([key]) => key.endsWith(':id'))?.[1], name: attributes.name })
-    },
-  })
-  const paths = new Map<string, string>()
-  readXml(files['xl/_rels/workbook.xml.rels'], {
-    open(name, { Id = '', Target = '' }) {
-      if (name === 'Relationship') paths.set(Id, Target.startsWith('/') ? Target.slice(1) : `xl/${Target}`)
-    },
-  })
+function readXlsx(archive: Buffer, maxSheets = Infinity): ReadTable[] | 'tooLong' {
+  const files = unpack(archive)
+  if (files === 'tooLong') return files
+
+  const { sheets, firstDay } = readWorkbook(files['xl/workbook.xml'])
+  const sheetPaths = readPaths(files['xl/_rels/workbook.xml.rels'])
   const texts = readTexts(files['xl/sharedStrings.xml'])
   const dateStyles = readDateStyles(files['xl/styles.xml'])
   const tables: ReadTable[] = []
-  let cells = 0
+  let remainingCells = maxCells
   for (const { ID = '', name } of sheets) {
     // Skip charts, which can have a sheet of their own without cells.
-    const content = files[paths.get(ID) ?? '']
+    const content = files[sheetPaths.get(ID) ?? '']
     if (!content || tables.length >= maxSheets) continue
-    const { rows, count } = readRows(content, texts, dateStyles, maxCells - cells)
-    cells += count
-    if (cells > maxCells) return 'tooLong'
+    const { rows, cellCount } = readRows(content, texts, dateStyles, remainingCells)
+    if (cellCount > remainingCells) return 'tooLong'
+    remainingCells -= cellCount
     tables.push({ name, rows, firstDay })
   }
   if (!tables.length) throw new Error('There is no sheet')
   return tables
+}
+
+/** Unpacks the needed files of an XLSX archive, by path. */
+function unpack(archive: Buffer): Record<string, Uint8Array> | 'tooLong' {
+  let bytes = 0
+  const files = unzipSync(archive, {
+    filter({ name, originalSize }) {
+      if (!neededFile.test(name)) return false
+      bytes += originalSize
+      return bytes <= maxFileBytes
+    },
+  })
+  return bytes > maxFileBytes ? 'tooLong' : files
+}
+
+/** Returns the visible sheets of a workbook, and the day from which it counts dates. */
+function readWorkbook(file?: Uint8Array) {
+  const sheets: { ID?: string; name?: string }[] = []
+  let firstDay = defaultFirstDay
+  readXml(file, {
+    open(name, attributes) {
+      if (name === 'workbookPr' && /^(1|true)$/.test(attributes.date1904 ?? '')) firstDay = firstDayOf1904
+      if (name !== 'sheet' || attributes.state?.toLowerCase().includes('hidden')) return
+      const [, ID] = Object.entries(attributes).find(([key]) => key.endsWith(':id')) ?? []
+      sheets.push({ ID, name: attributes.name })
+    },
+  })
+  return { sheets, firstDay }
+}
+
+/** Returns the paths of the sheets in the archive, by their IDs. */
+function readPaths(file?: Uint8Array): Map<string, string> {
+  const paths = new Map<string, string>()
+  readXml(file, {
+    open(name, { Id = '', Target = '' }) {
+      if (name === 'Relationship') paths.set(Id, Target.startsWith('/') ? Target.slice(1) : `xl/${Target}`)
+    },
+  })
+  return paths
 }
 
 /** Built-in date formats, by their IDs. */
@@ -214,22 +246,27 @@ const isDateFormat = (code: string) => /[dmyhs]/i.test(code.replace(/"[^"]*"|\[[
 
 /** Returns the indices of the cell styles that format numbers as dates or times. */
 function readDateStyles(file?: Uint8Array): Set<number> {
-  const formats = new Map<number, boolean>()
-  const styles: number[] = []
-  let isOfCells = false
+  /** Whether each format of this file is for dates, by its ID. */
+  const ownFormats = new Map<number, boolean>()
+  /** The ID of the number format of each cell style. */
+  const formatIDs: number[] = []
+  let isCellStyle = false
   readXml(file, {
     open(name, { numFmtId, formatCode = '' }) {
-      if (name === 'numFmt') formats.set(Number(numFmtId), isDateFormat(formatCode))
-      if (name === 'cellXfs') isOfCells = true
-      if (name === 'xf' && isOfCells) styles.push(Number(numFmtId))
+      if (name === 'numFmt') ownFormats.set(Number(numFmtId), isDateFormat(formatCode))
+      if (name === 'cellXfs') isCellStyle = true
+      if (name === 'xf' && isCellStyle) formatIDs.push(Number(numFmtId))
     },
     close(name) {
-      if (name === 'cellXfs') isOfCells = false
+      if (name === 'cellXfs') isCellStyle = false
     },
   })
-  return new Set(
-    styles.flatMap((format, style) => ((formats.get(format) ?? isBuiltInDateFormat(format)) ? [style] : [])),
-  )
+  const dateStyles = new Set<number>()
+  for (const [style, formatID] of formatIDs.entries()) {
+    const isForDates = ownFormats.get(formatID) ?? isBuiltInDateFormat(formatID)
+    if (isForDates) dateStyles.add(style)
+  }
+  return dateStyles
 }
 
 /** Reads the texts of the cells. Cells refer to these by index, since many are the same. */
@@ -255,8 +292,12 @@ function readTexts(file?: Uint8Array): string[] {
 }
 
 /** Returns the index of the column of a cell: "A" is 0, "AB" is 27. */
-const columnOf = (reference: string) =>
-  Array.from(reference.replace(/\d+$/, '')).reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0) - 1
+function columnOf(reference: string): number {
+  const letters = reference.replace(/\d+$/, '')
+  let columnNumber = 0
+  for (const letter of letters) columnNumber = columnNumber * 26 + letter.charCodeAt(0) - 64
+  return columnNumber - 1
+}
 
 /** Maximum number of columns, which is more than any real list has. */
 const maxColumns = 500
@@ -266,30 +307,36 @@ const maxColumns = 500
  */
 const maxCells = 3_000_000
 
-function readRows(file: Uint8Array, texts: string[], dateStyles: Set<number>, maxNewCells: number) {
+/** Cells without a type contain a number. */
+const isNumberType = (type: string) => type === '' || type === 'n'
+
+/** Converts the text of a cell. `type` is from the file: "s" means the index of a text, "e" an error. */
+function toCellValue(type: string, value: string, texts: string[]): ReadCell {
+  if (type === 's') return texts[Number(value)] ?? ''
+  if (type === 'e') return ''
+  return isNumberType(type) ? Number(value) : value
+}
+
+/** Reads the rows of a sheet. If there are more than `maxCount` cells, the rest is left out, but counted. */
+function readRows(file: Uint8Array, texts: string[], dateStyles: Set<number>, maxCount: number) {
   const rows: ReadRow[] = []
+  let cellCount = 0
   let row: ReadRow | undefined
-  let count = 0
+  // The cell that is being read.
+  let column = -1
   let type = ''
   let isDate = false
-  let at = -1
   let value = ''
   let isValue = false
-  const valueOf = (): ReadCell => {
-    if (type === 's') return texts[Number(value)] ?? ''
-    if (type === 'e') return ''
-    if (type === 'b') return value
-    return type === '' || type === 'n' ? (value === '' ? '' : Number(value)) : value
-  }
   readXml(file, {
-    open(name, { r, t = '', s }) {
+    open(name, { r: reference, t = '', s: style = 0 }) {
       if (name === 'row') {
-        row = { line: Number(r) || (row?.line ?? 0) + 1, cells: [] }
-        at = -1
+        row = { line: Number(reference) || (row?.line ?? 0) + 1, cells: [] }
+        column = -1
       } else if (name === 'c') {
-        at = r ? columnOf(r) : at + 1
+        column = reference ? columnOf(reference) : column + 1
         type = t
-        isDate = t === 'd' || ((t === '' || t === 'n') && dateStyles.has(Number(s ?? 0)))
+        isDate = type === 'd' || (isNumberType(type) && dateStyles.has(Number(style)))
         value = ''
       }
       isValue = name === 'v' || name === 't'
@@ -299,16 +346,18 @@ function readRows(file: Uint8Array, texts: string[], dateStyles: Set<number>, ma
     },
     close(name) {
       isValue = false
-      if (name !== 'c' || !row || at < 0 || at >= maxColumns || value === '') return
+      const hasValue = name === 'c' && value !== ''
+      if (!hasValue || !row || column < 0 || column >= maxColumns) return
       const { cells } = row
-      count += Math.max(0, at + 1 - cells.length)
-      if (count > maxNewCells) return
+      const newCellCount = column + 1 - cells.length
+      cellCount += Math.max(0, newCellCount)
+      if (cellCount > maxCount) return
       // Skip empty rows: there may be millions.
       if (!cells.length) rows.push(row)
-      while (cells.length < at) cells.push('')
-      cells[at] = valueOf()
-      if (isDate) (row.dates ??= []).push(at)
+      while (cells.length < column) cells.push('')
+      cells[column] = toCellValue(type, value, texts)
+      if (isDate) (row.dates ??= []).push(column)
     },
   })
-  return { rows, count }
+  return { rows, cellCount }
 }

@@ -36,21 +36,32 @@ const hasText = (runs: Runs) => runs.some(({ text }) => text.trim())
 const isFilled = (part: Cell[number]) => !Array.isArray(part) || hasText(part)
 
 /** Returns the text after the last picture of a cell. It may still be empty. */
-function lastText(cell: Cell): Runs {
-  const last = cell.at(-1)
-  return Array.isArray(last) ? last : (cell[cell.push([]) - 1] as Runs)
+function lastTextIn(cell: Cell): Runs {
+  const lastPart = cell.at(-1)
+  if (Array.isArray(lastPart)) return lastPart
+  const text: Runs = []
+  cell.push(text)
+  return text
 }
 
-/** Converts a table for pdfmake, which requires rows of equal length. */
-function toPdfTable(rows: Cell[][]): Content[] {
-  const filled = rows.filter(row => row.some(cell => cell.some(isFilled)))
-  const width = Math.max(0, ...filled.map(row => row.length))
-  const toContent = (part: Cell[number]) =>
-    Array.isArray(part) ? { text: part } : fitToWidth(part, pageWidth / width - 6)
-  const body = filled.map(row =>
-    Array.from({ length: width }, (_, at): TableCell => ({ stack: (row[at] ?? []).filter(isFilled).map(toContent) })),
-  )
-  return width ? [{ table: { body }, layout: 'rows', margin: [0, 2, 0, 8] }] : []
+/** Converts a paragraph, picture or table for pdfmake. Returns undefined if it is empty. */
+function toPdfContent(block: Block): Content | undefined {
+  if ('rows' in block) return toPdfTable(block.rows)
+  if ('text' in block && !hasText(block.text)) return undefined
+  return block as Content
+}
+
+/** Converts a table for pdfmake, which requires rows of equal length. Returns undefined if it is empty. */
+function toPdfTable(rows: Cell[][]): Content | undefined {
+  const filledRows = rows.filter(row => row.some(cell => cell.some(isFilled)))
+  if (!filledRows.length) return undefined
+  const columnCount = Math.max(...filledRows.map(row => row.length))
+  const columnWidth = pageWidth / columnCount - 6
+  const toPdfCell = (cell: Cell = []): TableCell => ({
+    stack: cell.filter(isFilled).map(part => (Array.isArray(part) ? { text: part } : fitToWidth(part, columnWidth))),
+  })
+  const body = filledRows.map(row => Array.from({ length: columnCount }, (_, column) => toPdfCell(row[column])))
+  return { table: { body }, layout: 'rows', margin: [0, 2, 0, 8] }
 }
 
 /**
@@ -61,53 +72,82 @@ export function richContent(html: string, pictures: Record<string, PdfImage> = {
   const openTags: string[] = []
   /** The next number of each open list; undefined for bullet lists. */
   const lists: (number | undefined)[] = []
-  /** The open outermost table. Nested tables become a part of its cells. */
-  let rows: Cell[][] | undefined
-  const cell = () => rows?.at(-1)?.at(-1)
-
+  /** The rows of the open table. A nested table becomes a part of a cell of the outer one. */
+  let openRows: Cell[][] | undefined
   /** The bullet or number of a list item, until its text follows, which is often in a paragraph of its own. */
   let pendingMarker: Runs | undefined
 
-  function startBlock(prefix = '') {
-    if (pendingMarker && !prefix && currentText() === pendingMarker) return
-    const cellContent = cell()
-    const cellText = cellContent && lastText(cellContent)
-    if (cellText) cellText.push({ text: `${hasText(cellText) ? '\n' : ''}${prefix}` })
-    else if (!rows) content.push({ text: prefix ? [{ text: prefix }] : [], margin: [lists.length * 12, 0, 0, 4] })
-    pendingMarker = prefix ? currentText() : undefined
-  }
+  const openCell = () => openRows?.at(-1)?.at(-1)
+  const isOuterTable = (name: string) => name === 'table' && !openTags.includes('table')
+
+  /** Returns the text to which the next words belong. */
   function currentText(): Runs {
-    if (rows) return lastText(cell() ?? [])
-    const last = content.at(-1)
-    if (last && 'text' in last) return last.text
+    // Text between the cells of a table is dropped.
+    if (openRows) return lastTextIn(openCell() ?? [])
+    const lastBlock = content.at(-1)
+    if (lastBlock && 'text' in lastBlock) return lastBlock.text
     startBlock()
     return currentText()
   }
-  function addPicture(picture: PdfImage) {
-    pendingMarker = undefined
-    if (rows) return void cell()?.push(picture)
-    const left = lists.length * 12
-    content.push(
-      { ...fitToWidth(picture, pageWidth - left), margin: [left, 2, 0, 8] },
-      { text: [], margin: [left, 0, 0, 4] },
-    )
+
+  /** Begins a paragraph, or a line in a table cell. `marker` is the bullet or number of a list item. */
+  function startBlock(marker = '') {
+    const isTextOfMarker = !marker && pendingMarker && currentText() === pendingMarker
+    if (isTextOfMarker) return
+    const cell = openCell()
+    if (cell) {
+      const cellText = lastTextIn(cell)
+      const lineBreak = hasText(cellText) ? '\n' : ''
+      cellText.push({ text: `${lineBreak}${marker}` })
+    } else if (!openRows) {
+      content.push({ text: marker ? [{ text: marker }] : [], margin: [lists.length * 12, 0, 0, 4] })
+    }
+    pendingMarker = marker ? currentText() : undefined
   }
+
+  /** Returns the bullet or number of the next list item, such as "2. ". */
   function nextMarker(): string {
     const number = lists.at(-1)
     if (number === undefined) return '• '
     lists[lists.length - 1] = number + 1
     return `${number}. `
   }
-  const isOuterTable = (name: string) => name === 'table' && !openTags.includes('table')
+
+  function addPicture(picture: PdfImage) {
+    pendingMarker = undefined
+    if (openRows) {
+      openCell()?.push(picture)
+      return
+    }
+    const left = lists.length * 12
+    content.push(
+      { ...fitToWidth(picture, pageWidth - left), margin: [left, 2, 0, 8] },
+      { text: [], margin: [left, 0, 0, 4] },
+    )
+  }
+
+  /** Begins a table, or a row or cell of the open one. */
+  function openTablePart(name: string) {
+    if (isOuterTable(name)) {
+      openRows = []
+      content.push({ rows: openRows })
+    } else if (openRows && name === 'tr') {
+      openRows.push([])
+    } else if (openRows && (name === 'td' || name === 'th')) {
+      // In invalid HTML, a cell may be outside of any row.
+      if (!openRows.length) openRows.push([])
+      openRows.at(-1)!.push([])
+    }
+  }
 
   const parser = new Parser({
-    onopentag(name, { start: first, src = '' }) {
-      if (isOuterTable(name)) content.push({ rows: (rows = []) })
-      else if (rows && name === 'tr') rows.push([])
-      else if (rows && (name === 'td' || name === 'th')) (rows.at(-1) ?? rows[rows.push([]) - 1])!.push([])
+    onopentag(name, { start: firstNumber, src = '' }) {
+      openTablePart(name)
       openTags.push(name)
-      if (name === 'ul' || name === 'ol') lists.push(name === 'ol' ? Number(first) || 1 : undefined)
-      const picture = name === 'img' && pictures[/[^/]+$/.exec(src)?.[0] ?? '']
+      if (name === 'ul') lists.push(undefined)
+      if (name === 'ol') lists.push(Number(firstNumber) || 1)
+      const fileName = /[^/]+$/.exec(src)?.[0] ?? ''
+      const picture = name === 'img' ? pictures[fileName] : undefined
       if (picture) addPicture(picture)
       else if (name === 'br') currentText().push({ text: '\n' })
       else if (blocks.has(name)) startBlock(name === 'li' ? nextMarker() : '')
@@ -120,14 +160,10 @@ export function richContent(html: string, pictures: Record<string, PdfImage> = {
     onclosetag(name) {
       openTags.pop()
       if (name === 'ul' || name === 'ol') lists.pop()
-      if (isOuterTable(name)) rows = undefined
-      if (blocks.has(name) && !rows) startBlock()
+      if (isOuterTable(name)) openRows = undefined
+      if (blocks.has(name) && !openRows) startBlock()
     },
   })
   parser.end(html)
-  return content.flatMap(block => {
-    if ('rows' in block) return toPdfTable(block.rows)
-    if ('image' in block) return [block as Content]
-    return hasText(block.text) ? [block as Content] : []
-  })
+  return content.map(toPdfContent).filter(block => block !== undefined)
 }

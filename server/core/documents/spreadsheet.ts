@@ -40,8 +40,9 @@ function toCsv({ columns, locale, remark }: SheetSettings, rows: Cell[][]): stri
         : escapeFormula(removeControlCharacters(cell))
     return `"${text.replaceAll('"', '""')}"`
   }
-  const above = remark ? [[remark]] : []
-  return [...above, columns.map(({ label }) => label), ...rows].map(row => row.map(field).join(separator)).join('\r\n')
+  const header = columns.map(({ label }) => label)
+  const headerRows = remark ? [[remark], header] : [header]
+  return [...headerRows, ...rows].map(row => row.map(field).join(separator)).join('\r\n')
 }
 
 const maxCellLength = 32_000
@@ -57,20 +58,20 @@ async function toXlsx({ columns, remark }: SheetSettings, rows: Cell[][]): Promi
     return { type: String, value: removeControlCharacters(cell).slice(0, maxCellLength), wrap: true }
   }
   const header = columns.map(({ label }) => ({ type: String, value: label, fontWeight: 'bold' as const }))
-  const above = remark ? [[{ type: String, value: removeControlCharacters(remark) }]] : []
-  const sheet = await writeExcelFile([...above, header, ...rows.map(row => row.map(cellOf))], {
+  const remarkRows = remark ? [[{ type: String, value: removeControlCharacters(remark) }]] : []
+  const sheet = await writeExcelFile([...remarkRows, header, ...rows.map(row => row.map(cellOf))], {
     columns: columns.map(({ width = 16 }) => ({ width })),
-    stickyRowsCount: above.length + 1,
+    stickyRowsCount: remarkRows.length + 1,
   }).toBuffer()
   return Buffer.from(sheet)
 }
 
-export async function makeSheet(form: SheetSettings, rows: Cell[][]): Promise<Buffer> {
-  if (form.format === 'csv') {
-    const csv = toCsv(form, rows)
+export async function makeSheet(settings: SheetSettings, rows: Cell[][]): Promise<Buffer> {
+  if (settings.format === 'csv') {
+    const csv = toCsv(settings, rows)
     // Without the byte order mark, spreadsheet programs misread umlauts.
-    return Buffer.from(form.asAnswer ? JSON.stringify({ success: true, csv }) : `\uFEFF${csv}`)
+    return Buffer.from(settings.asAnswer ? JSON.stringify({ success: true, csv }) : `\uFEFF${csv}`)
   }
-  const file = await toXlsx(form, rows)
-  return form.asAnswer ? Buffer.from(file.toString('base64')) : file
+  const file = await toXlsx(settings, rows)
+  return settings.asAnswer ? Buffer.from(file.toString('base64')) : file
 }

@@ -24,11 +24,12 @@ interface QuorlAccess {
   state: QuorlLock | null
 }
 
-const readQuorlAccess = (db: Database, { deviceID }: ClientContext, quorlIDs: string, value: number | string) =>
+/** Reads who may access these hotels. `quorlIDsSql` selects them, and contains `value` as ?2. */
+const readQuorlAccess = (db: Database, { deviceID }: ClientContext, quorlIDsSql: string, value: number | string) =>
   db.all<QuorlAccess>(
     `SELECT ID, approvedDevicesOnly, networks, state FROM quorls
        LEFT JOIN devices ON devices.quorlID = quorls.ID AND devices.deviceID = ?1
-     WHERE ID IN (${quorlIDs}) ORDER BY ID`,
+     WHERE ID IN (${quorlIDsSql}) ORDER BY ID`,
     deviceID,
     value,
   )
@@ -38,17 +39,16 @@ const isLocked = (quorl: QuorlAccess, { isOwn }: ClientContext) =>
 const isNetworkAllowed = (quorl: QuorlAccess, { isOwn, address }: ClientContext) =>
   isOwn || isInNetworks(JSON.parse(quorl.networks), address)
 
+/** Returns the hotels where the user works, by whether the session may access them. */
 export function visibleQuorls(db: Database, session: ClientContext & Pick<Session, 'userID'>): VisibleQuorls {
   const membershipsSql = "SELECT quorlID FROM memberships WHERE userID = ?2 AND isActivated != '0'"
-  const quorls = readQuorlAccess(db, session, membershipsSql, session.userID)
-  const approved = quorls.filter(quorl => !isLocked(quorl, session))
-  return {
-    open: approved.filter(quorl => isNetworkAllowed(quorl, session)).map(quorl => quorl.ID),
-    elsewhere: approved.filter(quorl => !isNetworkAllowed(quorl, session)).map(quorl => quorl.ID),
-    locked: Object.fromEntries(
-      quorls.filter(quorl => isLocked(quorl, session)).map(quorl => [quorl.ID, quorl.state ?? 'no_request']),
-    ),
+  const visible: VisibleQuorls = { open: [], elsewhere: [], locked: {} }
+  for (const quorl of readQuorlAccess(db, session, membershipsSql, session.userID)) {
+    if (isLocked(quorl, session)) visible.locked[quorl.ID] = quorl.state ?? 'no_request'
+    else if (isNetworkAllowed(quorl, session)) visible.open.push(quorl.ID)
+    else visible.elsewhere.push(quorl.ID)
   }
+  return visible
 }
 
 /** Returns the hotels that are accessible from this device and network, whatever the user's memberships. */
@@ -101,16 +101,17 @@ export const invalidateClientCacheOf = (db: Database, names: string[], userID: n
     userID,
   )
 
+/** Sends the names that `invalidateClientCache()` has stored, with the next response of each session. */
 export function sendStaleNames(app: FastifyInstance) {
   app.addHook('onSend', async (request, reply) => {
     // The app reads this header only from successful responses.
     if (!request.session || reply.statusCode !== 200) return
-    const stale = app.db.all<{ name: string }>('SELECT name FROM staleNames WHERE session = ?', request.session.hash)
-    if (!stale.length) return
     const { hash } = request.session
+    const rows = app.db.all<{ name: string }>('SELECT name FROM staleNames WHERE session = ?', hash)
+    if (!rows.length) return
     // The app reloads immediately. With a full disk the names can't be deleted, and each response would make it reload
     // again.
     const isDeleted = app.db.tryToWrite(() => app.db.run('DELETE FROM staleNames WHERE session = ?', hash))
-    if (isDeleted) reply.header('x-stavora-cache-update', stale.map(({ name }) => name).join(','))
+    if (isDeleted) reply.header('x-stavora-cache-update', rows.map(({ name }) => name).join(','))
   })
 }

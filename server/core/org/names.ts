@@ -5,34 +5,24 @@ import { localTime } from '../time/localTime.ts'
 import { secondsPerDay } from '../time/time.ts'
 import { timezoneOfQuorl } from './people.ts'
 
-/** Formats IDs and times as text, for documents and mails. */
+/** Formats IDs and times as text, for documents and mails. `timezone` is that of the reader. */
 export function namesOf(db: Database, IDs: { people?: Id[]; groups?: Id[] }, texts: Texts, timezone: string) {
-  const read = (table: 'users' | 'groups', wanted: Id[] = []) =>
-    new Map(
-      db
-        .all<{ ID: number; name: string }>(
-          `SELECT ID, name FROM ${table} WHERE ID IN (SELECT value FROM json_each(?))`,
-          JSON.stringify([...new Set(wanted.map(Number))]),
-        )
-        .map(({ ID, name }) => [ID, name]),
-    )
-  const [people, groups] = [read('users', IDs.people), read('groups', IDs.groups)]
+  const people = readNames(db, 'users', IDs.people)
+  const groups = readNames(db, 'groups', IDs.groups)
 
   /** Converts Unix seconds to a `Date` whose UTC fields contain the local time in `timezone`. */
-  const clock = (time: number): Date | null => {
+  function clock(time: number): Date | null {
     if (!time) return null
     const { day, seconds } = localTime(time, timezone)
     return new Date((day * secondsPerDay + seconds) * 1000)
   }
   /** Abbreviation of the reader's time zone, if the hotel's clocks show another time; else empty. */
-  const zone = (time: number, quorlID: Id): string => {
+  function zone(time: number, quorlID: Id): string {
     const hotelTimezone = timezoneOfQuorl(db, Number(quorlID))
     if (localTime(time, timezone).seconds === localTime(time, hotelTimezone).seconds) return ''
     const format = new Intl.DateTimeFormat(texts.locale, { timeZone: timezone, timeZoneName: 'short' })
     return format.formatToParts(time * 1000).find(({ type }) => type === 'timeZoneName')!.value
   }
-  const timeText = (time: number) =>
-    clock(time)?.toLocaleString(texts.locale, { timeZone: 'UTC', dateStyle: 'medium', timeStyle: 'short' }) ?? ''
   return {
     person: (ID: Id) => people.get(Number(ID)) ?? '',
     group: (ID: Id) => groups.get(Number(ID)) ?? '',
@@ -42,8 +32,21 @@ export function namesOf(db: Database, IDs: { people?: Id[]; groups?: Id[] }, tex
      * Formats a time. With a `quorlID`, adds the time zone if it differs from the hotel's. Use this for times at which
      * people have to be somewhere.
      */
-    time: (time: number, quorlID?: Id) => `${timeText(time)} ${time && quorlID ? zone(time, quorlID) : ''}`.trim(),
+    time(time: number, quorlID?: Id): string {
+      const date = clock(time)
+      if (!date) return ''
+      const text = date.toLocaleString(texts.locale, { timeZone: 'UTC', dateStyle: 'medium', timeStyle: 'short' })
+      return quorlID ? `${text} ${zone(time, quorlID)}`.trim() : text
+    },
   }
+}
+
+function readNames(db: Database, table: 'users' | 'groups', IDs: Id[] = []): Map<number, string> {
+  const rows = db.all<{ ID: number; name: string }>(
+    `SELECT ID, name FROM ${table} WHERE ID IN (SELECT value FROM json_each(?))`,
+    JSON.stringify([...new Set(IDs.map(Number))]),
+  )
+  return new Map(rows.map(({ ID, name }) => [ID, name]))
 }
 
 export type Names = ReturnType<typeof namesOf>

@@ -39,29 +39,35 @@ export function notificationKinds(db: Database, userID: number): { type: string;
     userID,
   )!
   const wording = JSON.parse(home.wording ?? '{}') as Record<string, string>
-  const granted = rightsTable(
-    db,
-    userID,
-    memberships.map(({ quorlID }) => quorlID),
-  )
-  const membershipsWith = (area: NotificationArea, has: (place: { quorlID: number; products: string[] }) => boolean) =>
-    memberships.filter(
-      ({ quorlID, products, states }) =>
-        !states.split(',').includes(areaInfo(area).lock ?? '') &&
-        (!areasWithPermission.includes(area) || granted[quorlID]?.[area]) &&
-        has({ quorlID, products: JSON.parse(products) }),
+  const quorlIDs = memberships.map(({ quorlID }) => quorlID)
+  const rights = rightsTable(db, userID, quorlIDs)
+
+  /** Returns the hotels in which the user may read the entries of this area. */
+  function hotelsWithAccess(area: NotificationArea) {
+    const { lock = '' } = areaInfo(area)
+    const needsPermission = areasWithPermission.includes(area)
+    return memberships.filter(
+      ({ quorlID, states }) => !states.split(',').includes(lock) && (!needsPermission || rights[quorlID]?.[area]),
     )
+  }
+
   const texts = textsFor(db, userID)
-  // Hotels name their custom task tools themselves. Moments can be used without a module in the menu.
-  const tools = membershipsWith('tool', () => true).flatMap(({ quorlID }) => toolsOf(db, quorlID))
-  return (Object.keys(names) as NotificationArea[]).flatMap(area => {
+  const tools = hotelsWithAccess('tool').flatMap(({ quorlID }) => toolsOf(db, quorlID))
+  const kinds: { type: string; name: string }[] = []
+  for (const area of Object.keys(names) as NotificationArea[]) {
+    // Moments can be used without a module in the menu.
     const { module = 'moments' } = areaInfo(area)
-    const isKnown =
-      area === 'tool' ? tools.length : membershipsWith(area, ({ products }) => products.includes(module)).length
-    const name =
-      area === 'tool'
-        ? [...new Set(tools.map(tool => translateDefaultNames(texts, tool.name)))].join(', ')
-        : names[area]
-    return isKnown ? [{ type: areas[area].notificationType, name: wording[module] ?? name }] : []
-  })
+    let name = names[area]
+    let canGet: boolean
+    if (area === 'tool') {
+      // Hotels name their custom task tools themselves.
+      const toolNames = new Set(tools.map(tool => translateDefaultNames(texts, tool.name)))
+      name = [...toolNames].join(', ')
+      canGet = tools.length > 0
+    } else {
+      canGet = hotelsWithAccess(area).some(({ products }) => JSON.parse(products).includes(module))
+    }
+    if (canGet) kinds.push({ type: areas[area].notificationType, name: wording[module] ?? name })
+  }
+  return kinds
 }

@@ -23,12 +23,11 @@ export const quorlOptions = (db: Database, quorlID: number): Partial<QuorlEntry>
 /** Returns the profile fields of this user that their home hotel hides from the viewer. */
 export function hiddenFields(db: Database, person: { ID: number; homequorlID: number }, viewerID: number): string[] {
   if (person.ID === viewerID) return []
-  const { showForAdmins, ...hidden } = quorlOptions(db, person.homequorlID).hideProfileInfos ?? {}
+  const { showForAdmins, ...flags } = quorlOptions(db, person.homequorlID).hideProfileInfos ?? {}
   if (showForAdmins && isAdmin(db, viewerID, person.homequorlID)) return []
-  return Object.entries(hidden).flatMap(([field, isHidden]) => {
-    if (!isHidden) return []
-    return field === 'hideEmail' ? 'email' : field
-  })
+  // The flags have the names of the fields, except for the email address.
+  const hiddenNames = Object.entries(flags).filter(([, isHidden]) => isHidden)
+  return hiddenNames.map(([name]) => (name === 'hideEmail' ? 'email' : name))
 }
 
 interface DetailsRow extends UserDetails {
@@ -58,6 +57,7 @@ export function readPerson(
   viewerID: number,
   quorlIDs: number[],
 ): UserDetails | undefined {
+  // Selects the given hotels where this user works. `condition` is about user ?1, but here the viewer is ?3.
   const sharedQuorlsSql = (condition: string) =>
     `FROM quorls WHERE ID IN (SELECT value FROM json_each(?1))
        AND ID IN (SELECT quorlID FROM memberships WHERE userID = users.ID AND isActivated != '0')
@@ -83,9 +83,8 @@ export function readPerson(
     if (!isColleague) hidden.push(...colleagueFields)
     if (isListed === null) hidden.push(...workFields)
   }
-  return omitNulls(
-    Object.fromEntries(Object.entries(person).filter(([field]) => !hidden.includes(field))) as UserDetails,
-  )
+  const visibleFields = Object.entries(person).filter(([field]) => !hidden.includes(field))
+  return omitNulls(Object.fromEntries(visibleFields) as UserDetails)
 }
 
 /** Returns the time zone of the user's home hotel. */

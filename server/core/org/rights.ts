@@ -97,40 +97,46 @@ export function rightsTable(db: Database, userID: number, quorlIDs: number[], ac
     JSON.stringify(quorlIDs),
     actions ? JSON.stringify(actions) : null,
   )
-  const table: RightsTable = Object.fromEntries(
-    memberships.map(membership => [membership.quorlID, membership.isAdmin ? allRights(membership) : {}]),
-  )
+  const table: RightsTable = {}
+  for (const membership of memberships) {
+    table[membership.quorlID] = membership.isAdmin ? allRights(membership) : {}
+  }
   for (const { quorlID, module, action } of granted) {
     const modules = table[quorlID]
     if (modules) (modules[module] ??= {})[action] = true
   }
-  for (const membership of memberships) {
-    const lockedModules = membership.states.split(',').flatMap(state => {
-      if (state === 'noGlitch') return toolsOf(membership)
-      return state === 'external' ? internalOnly : (modulesByLock[state] ?? [])
-    })
-    const modules = table[membership.quorlID]!
-    for (const module of lockedModules) delete modules[module]
-    // External users belong to a department to get its work, not to see its statistics.
-    if (membership.states.includes('external') && !membership.isAdmin) {
-      delete modules.analytics
-      for (const actions of Object.values(modules)) delete actions.statistic
-    }
-  }
+  // Locks take away permissions that the user has in a group, and even those of administrators.
+  for (const membership of memberships) removeLockedRights(table[membership.quorlID]!, membership)
   return table
 }
 
+function removeLockedRights(modules: RightsTable[string], membership: Membership) {
+  for (const state of membership.states.split(',')) {
+    for (const module of modulesLockedBy(state, membership)) delete modules[module]
+  }
+  // External users belong to a department to get its work, not to see its statistics.
+  if (membership.states.includes('external') && !membership.isAdmin) {
+    delete modules.analytics
+    for (const actions of Object.values(modules)) delete actions.statistic
+  }
+}
+
+function modulesLockedBy(state: string, membership: Membership): readonly string[] {
+  if (state === 'noGlitch') return toolsOf(membership)
+  if (state === 'external') return internalOnly
+  return modulesByLock[state] ?? []
+}
+
+/** Returns the modules of the hotel's custom tools. */
 const toolsOf = ({ tmTools }: Membership) =>
   (JSON.parse(tmTools) as { accessedType?: string }[]).flatMap(tool => tool.accessedType ?? [])
 
 function allRights(membership: Membership): RightsTable[string] {
-  const ofTools = toolsOf(membership).map(tool => [tool, rightsOfTools] as const)
-  return Object.fromEntries(
-    [...Object.entries(rightsByModule), ...ofTools].map(([module, actions]) => [
-      module,
-      Object.fromEntries(actions.map(action => [action, true])),
-    ]),
-  )
+  const grant = (actions: readonly string[]) => Object.fromEntries(actions.map(action => [action, true as const]))
+  const rights: RightsTable[string] = {}
+  for (const [module, actions] of Object.entries(rightsByModule)) rights[module] = grant(actions)
+  for (const tool of toolsOf(membership)) rights[tool] = grant(rightsOfTools)
+  return rights
 }
 
 export const hasRight = (db: Database, userID: number, quorlID: number, module: string, action: Action): boolean =>

@@ -49,12 +49,13 @@ export function readTrees(db: Database, tree: TreeName, quorlIDs: number[]): Tre
   )
   const childrenOf = Map.groupBy(rows, row => row.parentID)
 
+  // The bounds of a node enclose those of all nodes below it: they are numbered on the way down and back up.
   let lastBound = 0
   function build(row: VersionedNode, level: number, treeID: number): CategoryTreeNode {
-    const { ID, quorlID, name, createTime, editVersion } = row
+    const { ID, quorlID, parentID, name, createTime, editVersion } = row
     const l = ++lastBound
     const children = (childrenOf.get(ID) ?? []).map(child => build(child, level + 1, treeID))
-    const parent = row.parentID === null ? {} : { parent: row.parentID }
+    const r = ++lastBound
     return {
       ...JSON.parse(row.fields),
       ID,
@@ -63,14 +64,15 @@ export function readTrees(db: Database, tree: TreeName, quorlIDs: number[]): Tre
       quorlID,
       treeID,
       l,
-      r: ++lastBound,
-      ...parent,
+      r,
+      parent: parentID ?? undefined,
       createTime,
-      ...(editVersion && { editVersion }),
+      editVersion: editVersion ?? undefined,
       children,
     }
   }
-  return Object.fromEntries((childrenOf.get(null) ?? []).map(root => [root.quorlID, build(root, 1, root.ID)]))
+  const roots = childrenOf.get(null) ?? []
+  return Object.fromEntries(roots.map(root => [root.quorlID, build(root, 1, root.ID)]))
 }
 
 /** Returns the tree of a hotel, reduced to these nodes and their ancestors. */

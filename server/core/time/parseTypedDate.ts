@@ -13,7 +13,8 @@ export function dateOrderOf(language: string, timezone: string): DateOrder {
   const tag = languageTag(language || defaultLanguage)
   if (tag.startsWith('en')) return inUnitedStates(timezone) ? 'mdy' : 'dmy'
   const parts = new Intl.DateTimeFormat(tag).formatToParts(0)
-  return parts.find(({ type }) => type === 'day' || type === 'year')!.type === 'year' ? 'ymd' : 'dmy'
+  const dayOrYear = parts.find(({ type }) => type === 'day' || type === 'year')!
+  return dayOrYear.type === 'year' ? 'ymd' : 'dmy'
 }
 
 /** Month names in English and German, by their first three letters. */
@@ -27,16 +28,23 @@ const monthNumber = (name: string) =>
  * `latestYear`.
  */
 export function parseTypedDate(text: string, order: DateOrder, latestYear = 2099): Day | undefined {
+  // Also accept "20261225".
   const numbers = text.replace(/^\s*(\d{4})(\d\d)(\d\d)\b/, '$1-$2-$3').match(/\d+/g) ?? []
-  const monthInWords = (text.match(/\p{L}+/gu) ?? []).map(monthNumber).find(Boolean)
-  const [first = '', second = '', third = ''] = monthInWords ? [numbers[0], String(monthInWords), numbers[1]] : numbers
-  // "25-Dec-26" begins with the day in every country.
-  const beginsWithYear =
-    first.length === 4 || (order === 'ymd' && !monthInWords && third.length < 4 && !text.includes('.'))
-  const [year, month, day] = beginsWithYear ? [first, second, third] : [third, second, first]
-  // With dots, the day comes first in every country. A month above 12 must be the day.
-  const isMonthFirst = order === 'mdy' && !text.includes('.') && !monthInWords && !beginsWithYear
-  const isSwapped = isMonthFirst ? Number(day) <= 12 : Number(month) > 12
-  const wholeYear = year.length === 2 ? `${Number(`20${year}`) > latestYear ? 19 : 20}${year}` : year
-  return parseDay([wholeYear, ...(isSwapped ? [day, month] : [month, day])].join('-'))
+  const words = text.match(/\p{L}+/gu) ?? []
+  const namedMonth = words.map(monthNumber).find(Boolean)
+  // Treat "25-Dec-26" like "25-12-26".
+  const parts = namedMonth ? [numbers[0], String(namedMonth), numbers[1]] : numbers
+  const [first = '', second = '', third = ''] = parts
+
+  // With dots, or with the month as a word, the day comes before the month in every country.
+  const usesOrderOfCountry = !namedMonth && !text.includes('.')
+  const beginsWithYear = first.length === 4 || (usesOrderOfCountry && order === 'ymd' && third.length < 4)
+  let [year, month, day] = [third, second, first]
+  if (beginsWithYear) [year, month, day] = [first, second, third]
+  else if (usesOrderOfCountry && order === 'mdy') [month, day, year] = [first, second, third]
+  // A month above 12 must be the day.
+  if (Number(month) > 12) [month, day] = [day, month]
+
+  if (year.length === 2) year = Number(`20${year}`) > latestYear ? `19${year}` : `20${year}`
+  return parseDay(`${year}-${month}-${day}`)
 }
