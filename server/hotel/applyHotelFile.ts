@@ -30,17 +30,15 @@ export interface ReadFile {
   mistakes: string[]
 }
 
+const unknownCharset = `Some of its letters can’t be told. Save it as XLSX or as "CSV UTF-8", or write its language into the row "Language": ${languageNames}`
+
 export async function readHotelFile(file: string, dataDir: string): Promise<ReadFile> {
   try {
     let sheets = await readSheets(file, limits)
     if (typeof sheets !== 'string' && sheets[0]!.isLegacyCharset) {
+      // Read the file again with the charset of its language.
       const language = findLanguage(sheets)
-      if (!language)
-        return {
-          mistakes: [
-            `Some of its letters can’t be told. Save it as XLSX or as "CSV UTF-8", or write its language into the row "Language": ${languageNames}`,
-          ],
-        }
+      if (!language) return { mistakes: [unknownCharset] }
       sheets = await readSheets(file, limits, { languages: [language] })
     }
     if (sheets === 'unreadable') return { mistakes: ['It can’t be read. Please save it as XLSX or CSV'] }
@@ -48,9 +46,9 @@ export async function readHotelFile(file: string, dataDir: string): Promise<Read
     const { hotel, mistakes } = parseHotel(sheets)
     const { settings } = hotel
     if (settings.logo) {
-      const address = await storeLogo(dataDir, file, settings.logo)
-      if (!address) mistakes.push(`Beside the file there is no picture "${settings.logo}"`)
-      settings.logo = address
+      const logoUrl = await storeLogo(dataDir, file, settings.logo)
+      if (!logoUrl) mistakes.push(`Beside the file there is no picture "${settings.logo}"`)
+      settings.logo = logoUrl
     }
     if (settings.stays) settings.stays = resolve(dirname(file), settings.stays)
     return { hotel, mistakes }
@@ -64,12 +62,13 @@ export const describeError = ({ code, stack, message }: NodeJS.ErrnoException) =
 
 /** Applies the settings, groups and rooms of a hotel file. Returns a summary of the changes. */
 export function applyHotelFile(app: FastifyInstance, quorlID: number, hotel: HotelFile): string[] {
-  const before = readCurrentRows(app.db, quorlID)
+  const rowsBefore = readCurrentRows(app.db, quorlID)
   applyFile(app, quorlID, hotel)
   const { stays } = hotel.settings
   setStayListPath(app.db, quorlID, stays || null)
-  const news = summarizeChanges(hotel, before, readCurrentRows(app.db, quorlID))
-  return stays && !existsSync(stays) ? [...news, `There is no list of stays yet: ${stays}`] : news
+  const summary = summarizeChanges(hotel, rowsBefore, readCurrentRows(app.db, quorlID))
+  if (stays && !existsSync(stays)) summary.push(`There is no list of stays yet: ${stays}`)
+  return summary
 }
 
 /**
@@ -77,12 +76,13 @@ export function applyHotelFile(app: FastifyInstance, quorlID: number, hotel: Hot
  * their own time zone, so these have to stay. If a time moves across midnight, only daily tasks can follow: others
  * would fall on the wrong day.
  */
-function shiftTaskTimes(db: Database, quorlID: number, former: string, timezone: string) {
+function shiftTaskTimes(db: Database, quorlID: number, previousTimezone: string, timezone: string) {
   const now = unixNow()
+  const shiftSeconds = toUnixTime(localTime(now, timezone), previousTimezone) - now
   db.run(
     `UPDATE tasks SET seconds = (seconds + ?1 + ?3) % ?3
      WHERE quorlID = ?2 AND (repeatType = 'daily' OR repeatType != 'noRepeat' AND seconds + ?1 BETWEEN 0 AND ?3 - 1)`,
-    toUnixTime(localTime(now, timezone), former) - now,
+    shiftSeconds,
     quorlID,
     secondsPerDay,
   )
@@ -99,9 +99,9 @@ function applySettings(app: FastifyInstance, quorlID: number, settings: FileSett
   db.update('quorls', quorlID, { name, kind, timezone, language })
   // Only write the name if it has changed, since this makes the search index all entries of the tree again.
   if (name !== previous.name) {
-    const renamed = [name, quorlID, previous.name] as const
-    db.run('UPDATE treeNodes SET name = ? WHERE quorlID = ? AND parentID IS NULL AND name = ?', ...renamed)
-    db.run('UPDATE calendars SET name = ? WHERE quorlID = ? AND userID IS NULL AND name = ?', ...renamed)
+    const values = [name, quorlID, previous.name] as const
+    db.run('UPDATE treeNodes SET name = ? WHERE quorlID = ? AND parentID IS NULL AND name = ?', ...values)
+    db.run('UPDATE calendars SET name = ? WHERE quorlID = ? AND userID IS NULL AND name = ?', ...values)
   }
   if (timezone !== previous.timezone) shiftTaskTimes(db, quorlID, previous.timezone, timezone)
   if (language !== previous.language) translateDefaultNames(db, quorlID, previous.language, language)
@@ -126,8 +126,8 @@ function configureHousekeeping(db: Database, quorlID: number): Routines {
   const names = routineNames(textsOf(language))
   const routines = routinesOf(db, quorlID)
   for (const { ID, type } of routines) db.update('routines', ID, { name: names[type] })
-  const find = (wanted: string) => routines.find(({ type }) => type === wanted)!.ID
-  return { clean: find('housekeeping'), inspect: find('inspection') }
+  const findID = (routineType: string) => routines.find(({ type }) => type === routineType)!.ID
+  return { clean: findID('housekeeping'), inspect: findID('inspection') }
 }
 
 /** Lets administrators, technicians and managers correct meter readings. */

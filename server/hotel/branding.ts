@@ -35,8 +35,9 @@ export async function storeLogo(dataDir: string, file: string, name: string): Pr
   return address
 }
 
-export function applyBranding(db: Database, quorlID: number, look: OptionalSettings) {
-  const { color = defaultBrandColor, logo = null, dates, lock, policy, calendars = '' } = look
+/** Applies the optional settings of a hotel file: colour, logo, date format, calendars, and rules for phones. */
+export function applyBranding(db: Database, quorlID: number, settings: OptionalSettings) {
+  const { color = defaultBrandColor, logo = null, dates, lock, policy, calendars = '' } = settings
   const { globals, language, timezone } = db.get<Record<'globals' | 'language' | 'timezone', string>>(
     'SELECT globals, language, timezone FROM quorls WHERE ID = ?',
     quorlID,
@@ -47,43 +48,36 @@ export function applyBranding(db: Database, quorlID: number, look: OptionalSetti
     dateformat: dateFormatOf(order),
     mobilePinExpiration: lock && Number(lock),
   }
-  const day = policy === undefined ? undefined : parseDate(policy, order)
+  const privacyDay = policy === undefined ? undefined : parseDate(policy, order)
   db.update('quorls', quorlID, {
     mainColor: color,
     logo,
     globals: JSON.stringify(updatedGlobals),
-    privacyTime: day === undefined ? 0 : toUnixTime({ day, seconds: 0 }, timezone),
+    privacyTime: privacyDay === undefined ? 0 : toUnixTime({ day: privacyDay, seconds: 0 }, timezone),
   })
-  updateCalendars(
-    db,
-    quorlID,
-    calendars
-      .split(',')
-      .map(name => name.trim())
-      .filter(Boolean),
-    color,
-  )
+  const calendarNames = calendars.split(',').map(name => name.trim())
+  updateCalendars(db, quorlID, calendarNames.filter(Boolean), color)
 }
 
 const calendarColors = ['#1f5fa8', '#8a4b08', '#4b3f8f', '#8f2d56', '#5a6675']
 
 /** Adds and removes the hotel's calendars, except for the first one. Calendars with appointments stay. */
 function updateCalendars(db: Database, quorlID: number, names: string[], color: string) {
-  const [first, ...otherCalendars] = db.all<{ ID: number; name: string }>(
+  const [firstCalendar, ...otherCalendars] = db.all<{ ID: number; name: string }>(
     'SELECT ID, name FROM calendars WHERE quorlID = ? AND userID IS NULL ORDER BY ID',
     quorlID,
   )
-  if (first) db.update('calendars', first.ID, { color: `#${color}` })
-  const wanted = new Map(names.map(name => [sameName(name), name]))
+  if (firstCalendar) db.update('calendars', firstCalendar.ID, { color: `#${color}` })
+  const namesInFile = new Map(names.map(name => [sameName(name), name]))
   for (const { ID, name } of otherCalendars) {
-    if (!wanted.has(sameName(name)) && !isReferenced(db, 'calendars', ID, ['calendarMembers'])) {
+    if (!namesInFile.has(sameName(name)) && !isReferenced(db, 'calendars', ID, ['calendarMembers'])) {
       db.run('DELETE FROM calendars WHERE ID = ?', ID)
     }
   }
-  const known = new Set([first, ...otherCalendars].map(calendar => sameName(calendar?.name ?? '')))
-  for (const [key, name] of wanted) {
-    if (known.has(key)) continue
-    createSharedCalendar(db, { quorlID, name, color: calendarColors[known.size % calendarColors.length]! })
-    known.add(key)
+  const usedNames = new Set([firstCalendar, ...otherCalendars].map(calendar => sameName(calendar?.name ?? '')))
+  for (const [key, name] of namesInFile) {
+    if (usedNames.has(key)) continue
+    createSharedCalendar(db, { quorlID, name, color: calendarColors[usedNames.size % calendarColors.length]! })
+    usedNames.add(key)
   }
 }

@@ -18,17 +18,20 @@ import { defaultBrandColor } from './branding.ts'
  */
 export async function createFirstQuorl(db: Database, settings: Settings): Promise<string | undefined> {
   const isEmpty = !db.get('SELECT 1 FROM quorls')
-  if (isEmpty && settings.demo !== 'none') return undefined
-  const password = isEmpty && generatePassphrase()
-  const hash = password && (await hashPassword(password))
+  if (!isEmpty) {
+    db.transaction(() => provisionQuorls(db, settings))
+    return undefined
+  }
+  if (settings.demo !== 'none') return undefined
+
+  const password = generatePassphrase()
+  const passwordHash = await hashPassword(password)
   db.transaction(() => {
-    if (hash) {
-      const quorlID = createQuorl(db, defaultHotelName(settings))
-      makeAdministrator(db, quorlID, addAdministrator(db, quorlID, hash))
-    }
+    const quorlID = createQuorl(db, defaultHotelName(settings))
+    const userID = addAdministrator(db, quorlID, passwordHash)
+    makeAdministrator(db, quorlID, userID)
     provisionQuorls(db, settings)
   })
-  if (!hash) return undefined
   return [
     'Sign in as  admin',
     `Password    ${password}`,
@@ -58,12 +61,12 @@ export function createQuorl(db: Database, name: string): number {
   return quorlID
 }
 
-function addAdministrator(db: Database, homequorlID: number, password: string): number {
+function addAdministrator(db: Database, homequorlID: number, passwordHash: string): number {
   const now = unixNow()
   return db.insert('users', {
     login: 'admin',
     ...defaultNames(textsOf('')).administrator,
-    password,
+    password: passwordHash,
     passwordTime: now,
     isNew: 1,
     homequorlID,

@@ -73,14 +73,14 @@ export const languageNames = mainLanguages
   .join(', ')
 
 /** Finds a language by its own name, its English name or its code: "Deutsch", "German", "de". */
-const parseLanguage = (text: string) =>
-  translatedLanguages().find(
-    ID =>
-      isStandardCatalog(ID) &&
-      [languageName(ID), languageName(ID, 'en'), languageTag(ID).slice(0, 2)].some(
-        one => sameName(one) === sameName(text),
-      ),
-  )
+function parseLanguage(text: string): string | undefined {
+  return translatedLanguages()
+    .filter(isStandardCatalog)
+    .find(ID => {
+      const names = [languageName(ID), languageName(ID, 'en'), languageTag(ID).slice(0, 2)]
+      return names.map(sameName).includes(sameName(text))
+    })
+}
 
 const kinds = new Map([
   ['hotel', 'hotel'],
@@ -91,13 +91,15 @@ const kinds = new Map([
  * Returns the language in the row "Language". While the encoding of the file is unknown, this only finds names with
  * plain letters.
  */
-export const findLanguage = (sheets: ReadTable[]) =>
-  sheets
-    .flatMap(({ rows }) => rows)
-    .map(({ cells: [about = '', value = ''] }) =>
-      sameName(String(about)) === 'language' ? parseLanguage(String(value).trim()) : undefined,
-    )
-    .find(Boolean)
+export function findLanguage(sheets: ReadTable[]): string | undefined {
+  for (const { cells } of sheets.flatMap(({ rows }) => rows)) {
+    const [setting = '', value = ''] = cells
+    if (sameName(String(setting)) !== 'language') continue
+    const language = parseLanguage(String(value).trim())
+    if (language) return language
+  }
+  return undefined
+}
 
 /**
  * The rows above the tables, by their first cell: the setting, how the second cell is parsed, and the error if it is
@@ -137,77 +139,91 @@ function parsePlace({ name, cell, addMistake }: Row): FilePlace {
 }
 
 /** A table begins with a row that names its first column, or at least two of its columns. */
-const findTable = (heads: string[]) =>
-  (['groups', 'places'] as const).find(
-    one => columns[one][0] === heads[0] || columns[one].filter(column => heads.includes(column)).length > 1,
-  )
+const findTable = (words: string[]) =>
+  (['groups', 'places'] as const).find(table => {
+    const namedColumns = columns[table].filter(column => words.includes(column))
+    return columns[table][0] === words[0] || namedColumns.length > 1
+  })
+
+/** Reads a row above the tables if it contains a setting. All others are notes. */
+function parseSetting(settings: FileSettings, texts: string[], addMistake: Row['addMistake']) {
+  const [title = '', value = ''] = texts
+  const settingRow = settingRows.get(sameName(title))
+  if (!settingRow || !value) return
+  const [setting, parse, errorText] = settingRow
+  settings[setting] = parse(value)
+  if (!settings[setting]) addMistake(`"${value}" ${errorText}`)
+}
 
 /** Parses the sheets. Returns what could be read, and the mistakes with their rows. */
 export function parseHotel(sheets: ReadTable[]): { hotel: HotelFile; mistakes: string[] } {
   const hotel: HotelFile = { settings: {}, groups: [], places: [] }
   const mistakes: string[] = []
-  const lines = { groups: new Map<string, string>(), places: new Map<string, string>() }
-  let table: Table | undefined
-  let heads: string[] = []
-  const found = new Set<Table>()
+  /** Where each name stands in the file, such as "row 12", to find duplicates. */
+  const positions = { groups: new Map<string, string>(), places: new Map<string, string>() }
+  const foundTables = new Set<Table>()
   let isTableWrong = false
+  // The table to which the current row belongs, and its header.
+  let table: Table | undefined
+  let header: string[] = []
 
-  const rows = sheets.flatMap(sheet => sheet.rows.map((row, at) => ({ ...row, sheet: sheet.name, isFirst: !at })))
+  const rows = sheets.flatMap(sheet =>
+    sheet.rows.map((row, index) => ({ ...row, sheet: sheet.name, isFirst: index === 0 })),
+  )
   for (const { line, cells, dates = [], sheet, isFirst } of rows) {
     // A table ends with its sheet, because the next sheet may contain only notes.
     if (isFirst) table = undefined
     const position = sheets.length > 1 ? `row ${line} of "${sheet}"` : `row ${line}`
     const addMistake = (text: string) => {
-      mistakes.push(`R${position.slice(1)}: ${text}`)
+      mistakes.push(`${ucfirst(position)}: ${text}`)
       if (table) isTableWrong = true
     }
     const texts = cells.map(cell => String(cell).replace(/\s+/g, ' ').trim())
     const words = texts.map(text => text.toLowerCase())
-    const begun = findTable(words)
-    if (begun) {
-      table = begun
-      found.add(begun)
-      heads = words
-      const missing = columns[begun].filter(column => !heads.includes(column)).join(', ')
-      if (missing) addMistake(`here the columns ${columns[begun].join(', ')} are needed; ${missing} is missing`)
+    const newTable = findTable(words)
+    if (newTable) {
+      table = newTable
+      foundTables.add(newTable)
+      header = words
+      const missing = columns[newTable].filter(column => !header.includes(column)).join(', ')
+      if (missing) addMistake(`here the columns ${columns[newTable].join(', ')} are needed; ${missing} is missing`)
       continue
     }
-    const [about = '', value = ''] = texts
-    const row = table || !value ? undefined : settingRows.get(sameName(about))
-    if (row) {
-      const [setting, read, errorText] = row
-      hotel.settings[setting] = read(value)
-      if (!hotel.settings[setting]) addMistake(`"${value}" ${errorText}`)
+    if (!table) {
+      parseSetting(hotel.settings, texts, addMistake)
+      continue
     }
-    const cell = (column: string) => texts[heads.indexOf(column)] ?? ''
-    // All other cells above the tables or beside them are notes.
-    if (!table || !columns[table].some(cell)) continue
 
+    const cell = (column: string) => texts[header.indexOf(column)] ?? ''
+    const isNote = !columns[table].some(cell)
+    if (isNote) continue
     const name = cell(table === 'groups' ? 'group' : 'number')
     if (!name) {
       addMistake(table === 'groups' ? 'the group has no name' : 'the room or place has neither number nor name')
       continue
     }
-    const isDate = columns[table].some(column => dates.includes(heads.indexOf(column)))
-    if (isDate) {
+    const hasDate = columns[table].some(column => dates.includes(header.indexOf(column)))
+    if (hasDate) {
       addMistake('the spreadsheet has made a date of what was typed. Format the column as text, and type it again')
       continue
     }
-    const firstPosition = lines[table].get(sameName(name))
+    const firstPosition = positions[table].get(sameName(name))
     if (firstPosition) addMistake(`${name} stands in ${firstPosition} already`)
-    lines[table].set(sameName(name), position)
+    positions[table].set(sameName(name), position)
     if (table === 'groups') hotel.groups.push(parseGroup({ name, cell, addMistake }))
     else hotel.places.push(parsePlace({ name, cell, addMistake }))
   }
-  if (!found.size)
+
+  const isOffice = hotel.settings.kind === 'office'
+  if (!foundTables.size) {
     mistakes.push(
       `No row names the columns of a table, in English: ${columnTitles('groups')}, or ${columnTitles('places')}`,
     )
-  else if (isTableWrong && found.size === 1 && hotel.settings.kind !== 'office')
+  } else if (isTableWrong && foundTables.size === 1 && !isOffice) {
     // The header of the second table was not recognized, so its rows were read as part of the first one.
-    mistakes.push(
-      `Is there another table? Its columns are named in English: ${columnTitles(found.has('groups') ? 'places' : 'groups')}`,
-    )
-  if (hotel.settings.kind === 'office' && hotel.places.length) mistakes.push('A head office has no rooms and places')
+    const missingTable = foundTables.has('groups') ? 'places' : 'groups'
+    mistakes.push(`Is there another table? Its columns are named in English: ${columnTitles(missingTable)}`)
+  }
+  if (isOffice && hotel.places.length) mistakes.push('A head office has no rooms and places')
   return { hotel, mistakes }
 }

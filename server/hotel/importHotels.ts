@@ -7,9 +7,9 @@ import { adminsOf } from '../core/org/rights.ts'
 import { byName, swappedNames, blockedRenames } from './renamedRows.ts'
 import { makeAdministrator, createQuorl, defaultHotelName } from './firstQuorl.ts'
 import type { FilePlace, HotelFile } from './hotelFile.ts'
-import { applyHotelFile, describeError, readHotelFile } from './applyHotelFile.ts'
+import { applyHotelFile, describeError, readHotelFile, type ReadFile } from './applyHotelFile.ts'
 import { readCurrentRows } from './summarizeChanges.ts'
-import { matchHotels, type Hotel } from './matchHotels.ts'
+import { matchHotels, type Hotel, type HotelMatch } from './matchHotels.ts'
 
 /** The result of reading a file: its mistakes, or a summary of the changes. */
 export interface FileResult {
@@ -35,51 +35,57 @@ function hotelFiles(path: string): string[] {
  */
 export async function importHotels(app: FastifyInstance, path: string): Promise<FileResult[]> {
   const { db, settings } = app
-  if (db.get('SELECT 1 FROM users WHERE isDemo = 1'))
+  if (db.get('SELECT 1 FROM users WHERE isDemo = 1')) {
     return [{ file: path, mistakes: ['This data folder holds the demo. Set DATA_DIR to an empty one'] }]
-  const files = await Promise.all(
+  }
+  const allFiles: ReadHotelFile[] = await Promise.all(
     hotelFiles(path).map(async file => ({ file, ...(await readHotelFile(file, settings.dataDir)) })),
   )
-  if (!files.length) return [{ file: path, mistakes: ['There is neither an XLSX nor a CSV file in it'] }]
+  if (!allFiles.length) return [{ file: path, mistakes: ['There is neither an XLSX nor a CSV file in it'] }]
   // Skip the lists of stays, which may be in the same folder as the hotel files.
-  const lists = new Set(files.map(({ hotel }) => hotel?.settings.stays))
-  const hotelFilesRead = files.filter(({ file }) => !lists.has(resolve(file)))
-  const owners = matchHotels(
-    hotelFilesRead.map(({ hotel, mistakes }) =>
-      mistakes.length && !hotel?.settings.name ? undefined : hotel?.settings,
-    ),
+  const stayLists = new Set(allFiles.map(({ hotel }) => hotel?.settings.stays))
+  const files = allFiles.filter(({ file }) => !stayLists.has(resolve(file)))
+
+  const matches = matchHotels(
+    files.map(({ hotel, mistakes }) => (mistakes.length && !hotel?.settings.name ? undefined : hotel?.settings)),
     db.all<Hotel>(
       'SELECT ID, name, kind, EXISTS (SELECT 1 FROM workUnits WHERE quorlID = quorls.ID) AS hasRooms FROM quorls ORDER BY ID',
     ),
     defaultHotelName(settings),
   )
-  const arrange = ({ file, hotel, mistakes }: (typeof hotelFilesRead)[number], at: number): FileResult => {
-    const { hotel: owner, mistake } = owners[at]!
-    if (!hotel || mistakes.length) return { file, mistakes }
-    if (mistake) return { file, mistakes: [mistake] }
-    const known = byName(owner ? readCurrentRows(db, owner.ID).places : [])
-    const swapped = swappedNames(known, hotel.places)
-    if (swapped.length) return { file, mistakes: swapMistakes(swapped) }
-    const blocked = blockedRenames(known, hotel.places)
-    if (blocked.length) return { file, mistakes: blockedMistakes(blocked) }
-    try {
-      const news = db.transaction(() =>
-        owner
-          ? applyHotelFile(app, owner.ID, hotel)
-          : ['A new hotel', ...applyHotelFile(app, openAdditionalHotel(db, hotel), hotel)],
-      )
-      return { file, news }
-    } catch (error) {
-      return { file, mistakes: [describeError(error as Error)] }
-    }
-  }
   const results: FileResult[] = []
-  for (const [at, one] of hotelFilesRead.entries()) {
-    results.push(arrange(one, at))
+  for (const [index, file] of files.entries()) {
+    results.push(importHotel(app, file, matches[index]!))
     // Let the server respond to other requests in between.
     await setImmediate()
   }
   return results
+}
+
+interface ReadHotelFile extends ReadFile {
+  file: string
+}
+
+/** Applies a file to the hotel that it belongs to, or to a new one. */
+function importHotel(app: FastifyInstance, { file, hotel, mistakes }: ReadHotelFile, match: HotelMatch): FileResult {
+  const { db } = app
+  const { hotel: existingHotel, mistake } = match
+  if (!hotel || mistakes.length) return { file, mistakes }
+  if (mistake) return { file, mistakes: [mistake] }
+  const currentPlaces = byName(existingHotel ? readCurrentRows(db, existingHotel.ID).places : [])
+  const swapped = swappedNames(currentPlaces, hotel.places)
+  if (swapped.length) return { file, mistakes: swapMistakes(swapped) }
+  const blocked = blockedRenames(currentPlaces, hotel.places)
+  if (blocked.length) return { file, mistakes: blockedMistakes(blocked) }
+  try {
+    const news = db.transaction(() => {
+      if (existingHotel) return applyHotelFile(app, existingHotel.ID, hotel)
+      return ['A new hotel', ...applyHotelFile(app, openAdditionalHotel(db, hotel), hotel)]
+    })
+    return { file, news }
+  } catch (error) {
+    return { file, mistakes: [describeError(error as Error)] }
+  }
 }
 
 const swapMistakes = (exchanged: Pick<FilePlace, 'name'>[]): string[] => [

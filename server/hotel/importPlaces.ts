@@ -18,16 +18,27 @@ interface Node extends Named {
  * Finds renamed floors. Floors have no rows of their own: if no room of a floor has its name any more, the floor was
  * renamed to what its rooms say now.
  */
-function renamedFloors(places: FilePlace[], floors: Map<string, Node>, others: Map<string, Node>) {
-  const names = new Map([...floors.values()].map(({ ID, name }) => [ID, name]))
-  const rows = places.flatMap(({ floor, name }) => {
-    const formerly = names.get(others.get(sameName(name))?.parentID ?? 0)
-    return formerly === undefined ? [] : { name: floor, formerly }
-  })
-  const keptNames = new Set(
-    rows.flatMap(row => (sameName(row.name) === sameName(row.formerly) ? sameName(row.name) : [])),
-  )
-  return rows.filter(({ formerly }) => !keptNames.has(sameName(formerly)))
+function renamedFloors(places: FilePlace[], floors: Map<string, Node>, rooms: Map<string, Node>) {
+  const floorNames = new Map([...floors.values()].map(({ ID, name }) => [ID, name]))
+  const newNames: { name: string; formerly: string }[] = []
+  const keptNames = new Set<string>()
+  for (const { floor, name } of places) {
+    const currentFloorID = rooms.get(sameName(name))?.parentID
+    const currentFloor = floorNames.get(currentFloorID ?? 0)
+    if (currentFloor === undefined) continue
+    newNames.push({ name: floor, formerly: currentFloor })
+    if (sameName(floor) === sameName(currentFloor)) keptNames.add(sameName(floor))
+  }
+  return newNames.filter(({ formerly }) => !keptNames.has(sameName(formerly)))
+}
+
+/** Returns the ID of the row with this name, which is added if it doesn't exist. */
+function findOrAdd(rows: Map<string, Named>, name: string, add: () => number): number {
+  const existing = rows.get(sameName(name))
+  if (existing) return existing.ID
+  const ID = add()
+  rows.set(sameName(name), { ID, name })
+  return ID
 }
 
 /** Creates, updates and removes rooms and other places. New rooms are vacant and dirty. */
@@ -36,17 +47,18 @@ export function importPlaces(db: Database, quorlID: number, places: FilePlace[],
   const inTree = "FROM treeNodes WHERE tree = 'locations' AND quorlID = ? AND parentID"
   const root = db.get<Named>(`SELECT ID, name ${inTree} IS NULL`, quorlID)!
   const nodes = db.all<Node>(`SELECT ID, parentID, name ${inTree} IS NOT NULL`, quorlID)
-  const [floors, otherNodes] = [true, false].map(isFloor =>
-    byName(nodes.filter(({ parentID }) => (parentID === root.ID) === isFloor)),
-  ) as [Map<string, Node>, Map<string, Node>]
-  applyNewNames(otherNodes, places)
-  const renamed = renamedFloors(places, floors, otherNodes)
-  applyNewNames(floors, renamed)
+  const isFloor = ({ parentID }: Node) => parentID === root.ID
+  const floors = byName(nodes.filter(isFloor))
+  const rooms = byName(nodes.filter(node => !isFloor(node)))
+  applyNewNames(rooms, places)
+  const newFloorNames = renamedFloors(places, floors, rooms)
+  applyNewNames(floors, newFloorNames)
   const keptIDs = new Set<number>()
   let isAnyRenamed = false
 
-  function upsertNode(known: Map<string, Node>, name: string, parentID: number): number {
-    const existing = known.get(sameName(name))
+  /** Adds a floor or room to the tree, or updates it. Returns its ID. */
+  function upsertNode(existingNodes: Map<string, Node>, name: string, parentID: number): number {
+    const existing = existingNodes.get(sameName(name))
     const node = { name, parentID }
     const ID = existing?.ID ?? addNode(db, { tree: 'locations', quorlID, ...node, createTime: unixNow() })
     if (existing && (existing.name !== name || existing.parentID !== parentID)) {
@@ -54,28 +66,24 @@ export function importPlaces(db: Database, quorlID: number, places: FilePlace[],
       db.update('treeNodes', ID, node)
       isAnyRenamed = true
     }
-    known.set(sameName(name), { ID, ...node })
+    existingNodes.set(sameName(name), { ID, ...node })
     keptIDs.add(ID)
     return ID
   }
 
   const sections = byName(db.all<Named>('SELECT ID, name FROM workSections WHERE quorlID = ?', quorlID))
-  applyNewNames(sections, renamed)
-  const commonArea = textsOf(
-    db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', quorlID)!.language,
-  ).t('Common area', 'housekeeping')
+  applyNewNames(sections, newFloorNames)
+  const { language } = db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', quorlID)!
+  const commonArea = textsOf(language).t('Common area', 'housekeeping')
   db.run("UPDATE roomTypes SET name = ? WHERE quorlID = ? AND taskFor = 'commonAreas'", commonArea, quorlID)
   const kinds = byName(
     db.all<Named>("SELECT ID, name FROM roomTypes WHERE quorlID = ? AND flavour = 'housekeeping'", quorlID),
   )
-  /** Returns the ID of the row with this name, which is added if it doesn't exist. */
-  function findOrAdd(known: Map<string, Named>, name: string, add: () => number): number {
-    if (!known.has(sameName(name))) known.set(sameName(name), { ID: add(), name })
-    return known.get(sameName(name))!.ID
-  }
 
   for (const { floor, name, kind, isCommon } of places) {
-    const objID = upsertNode(otherNodes, name, upsertNode(floors, floor, root.ID))
+    const floorID = upsertNode(floors, floor, root.ID)
+    const objID = upsertNode(rooms, name, floorID)
+    // A place without a kind isn't cleaned.
     if (!kind) {
       deactivateUnit(db, objID)
       continue
@@ -95,12 +103,9 @@ export function importPlaces(db: Database, quorlID: number, places: FilePlace[],
   if (isAnyRenamed) updateCheckpoints(db, quorlID)
 
   const removedNodes = nodes.filter(({ ID }) => !keptIDs.has(ID))
-  // Remove rooms before their floor.
-  for (const { ID } of removedNodes.toSorted(
-    (a, b) => Number(a.parentID === root.ID) - Number(b.parentID === root.ID),
-  )) {
-    removePlace(db, ID)
-  }
+  // A floor can only be removed after its rooms.
+  for (const { ID } of removedNodes.filter(node => !isFloor(node))) removePlace(db, ID)
+  for (const { ID } of removedNodes.filter(isFloor)) removePlace(db, ID)
   db.run(
     `DELETE FROM workSections WHERE quorlID = ? AND NOT EXISTS (SELECT 1 FROM workUnits WHERE sectionID = workSections.ID)`,
     quorlID,

@@ -7,7 +7,7 @@ export interface Hotel extends Named {
 }
 
 /** The hotel that a file belongs to. Without `hotel`, the file opens a new one. */
-interface HotelMatch {
+export interface HotelMatch {
   hotel?: Hotel
   mistake?: string
 }
@@ -28,41 +28,55 @@ interface HotelMatch {
  * Files are undefined if they have mistakes, and not even their name can be read. They may belong to any hotel: until
  * they are corrected, no new name gets an existing hotel. Two files for the same hotel are a mistake, too.
  */
-export function matchHotels(files: (FileSettings | undefined)[], hotels: Hotel[], usualName: string): HotelMatch[] {
-  const known = byName(hotels)
-  const isOnly = files.length === 1 && hotels.length === 1
-  const named = files.map(file =>
-    file?.name
-      ? (known.get(sameName(file.name)) ?? known.get(sameName(file.formerly ?? '')))
-      : file && isOnly
-        ? hotels[0]
-        : undefined,
-  )
-  const keys = files.map((file, at) => named[at]?.ID ?? sameName(file?.name ?? ''))
-  const newFiles = files.filter((file, at) => file?.name && !named[at])
-  const unmatchedHotels = hotels.filter(hotel => !named.includes(hotel))
+export function matchHotels(files: (FileSettings | undefined)[], hotels: Hotel[], defaultName: string): HotelMatch[] {
+  const knownHotels = files.map(file => findKnownHotel(file, files, hotels))
+  // Files with the same target are about the same hotel: an existing one with this ID, or a new one with this name.
+  const targets = files.map((file, index) => knownHotels[index]?.ID ?? sameName(file?.name ?? ''))
+  const newFiles = files.filter((file, index) => file?.name && !knownHotels[index])
+  const unmatchedHotels = hotels.filter(hotel => !knownHotels.includes(hotel))
+  const availableHotel = findAvailableHotel(unmatchedHotels, newFiles.length, defaultName)
+  const hasUnreadableFile = files.includes(undefined)
 
-  /** Whether an unknown name can belong to this hotel: it has no rooms yet, or its first file had rooms but no name. */
-  const isAvailable = ({ name, kind, hasRooms }: Hotel) =>
-    kind === 'hotel' && (!hasRooms || (name === usualName && newFiles.length === 1))
-  const availableHotel =
-    unmatchedHotels.length === 1 && isAvailable(unmatchedHotels[0]!) ? unmatchedHotels[0] : undefined
-  const isInDoubt = files.includes(undefined)
-
-  return files.map((file, at) => {
+  return files.map((file, index) => {
     if (!file) return {}
     const { name, kind } = file
-    const hotel = named[at] ?? (file === newFiles[0] && !isInDoubt ? availableHotel : undefined)
+    let hotel = knownHotels[index]
+    if (!hotel && file === newFiles[0] && !hasUnreadableFile) hotel = availableHotel
     if (!name && !hotel) return { mistake: 'Which of the hotels is it? Its name belongs into the row "Hotel"' }
-    if (keys.indexOf(keys[at]!) !== keys.lastIndexOf(keys[at]!))
-      return { mistake: `Another file is about "${name}", too` }
+
+    const hasSameTarget = targets.filter(target => target === targets[index]).length > 1
+    if (hasSameTarget) return { mistake: `Another file is about "${name}", too` }
     if (kind === 'office' && hotel?.hasRooms) return { mistake: `"${hotel.name}" has rooms, so it is no head office` }
-    if (availableHotel && isInDoubt && !hotel)
+    if (hotel) return { hotel }
+
+    if (availableHotel && hasUnreadableFile) {
       return { mistake: `"${name}" opens as soon as no other file has mistakes` }
-    if (hotel || availableHotel || !unmatchedHotels.length) return { hotel }
-    const names = unmatchedHotels.map(one => `"${one.name}"`).join(', ')
+    }
+    if (availableHotel || !unmatchedHotels.length) return {}
+    const names = unmatchedHotels.map(unmatched => `"${unmatched.name}"`).join(', ')
     return {
       mistake: `"${name}" is new. Was it called ${names} before? Then write that into a row "Formerly". Otherwise it opens as soon as the folder that HOTEL_FILE names has a file without mistakes for ${names}, too`,
     }
   })
+}
+
+/** Returns the hotel with the current or previous name in the file. */
+function findKnownHotel(file: FileSettings | undefined, files: unknown[], hotels: Hotel[]): Hotel | undefined {
+  if (!file) return undefined
+  if (file.name) {
+    const hotelsByName = byName(hotels)
+    return hotelsByName.get(sameName(file.name)) ?? hotelsByName.get(sameName(file.formerly ?? ''))
+  }
+  // Without a name, only one hotel and one file belong together.
+  return files.length === 1 && hotels.length === 1 ? hotels[0] : undefined
+}
+
+/**
+ * Returns the hotel that an unknown name can belong to: it has no rooms yet, or its first file had rooms but no name.
+ */
+function findAvailableHotel(unmatchedHotels: Hotel[], newFileCount: number, defaultName: string): Hotel | undefined {
+  const [hotel, ...otherHotels] = unmatchedHotels
+  if (hotel?.kind !== 'hotel' || otherHotels.length) return undefined
+  const isStillUnnamed = hotel.name === defaultName && newFileCount === 1
+  return !hotel.hasRooms || isStillUnnamed ? hotel : undefined
 }

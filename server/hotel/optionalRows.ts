@@ -20,8 +20,10 @@ export interface OptionalSettings {
 const isDayNumber = (text: string) => /^\d{5}$/.test(text)
 
 /** If the spreadsheet has converted the example to a date, its original format is unknown: use the default. */
-const parseDateOrder = (text: string) =>
-  isDayNumber(text) ? 'usual' : (Object.keys(dateExamples) as DateOrder[]).find(one => dateExamples[one] === text)
+function parseDateOrder(text: string): string | undefined {
+  if (isDayNumber(text)) return 'usual'
+  return (Object.keys(dateExamples) as DateOrder[]).find(order => dateExamples[order] === text)
+}
 
 /** Day 0 of spreadsheets, as days since 1970. */
 const spreadsheetEpoch = -25_569

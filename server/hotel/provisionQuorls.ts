@@ -113,8 +113,10 @@ export const trees: TreeName[] = [
 ]
 
 /** Adds the root node of a hotel's tree, which has the name of the hotel. */
-export const addRoot = (db: Database, { fields, ...node }: Omit<Parameters<typeof addNode>[1], 'parentID'>): number =>
-  addNode(db, { ...node, parentID: null, fields: { ...(publicTrees.has(node.tree) && { isPublic: '1' }), ...fields } })
+export function addRoot(db: Database, node: Omit<Parameters<typeof addNode>[1], 'parentID'>): number {
+  const defaultFields = publicTrees.has(node.tree) ? { isPublic: '1' } : {}
+  return addNode(db, { ...node, parentID: null, fields: { ...defaultFields, ...node.fields } })
+}
 
 interface Quorl {
   ID: number
@@ -143,10 +145,8 @@ function provisionQuorl(
   { termsUrl, wikiUrl }: Settings,
 ) {
   const isHotel = kind === 'hotel'
-  const products = [
-    ...(isHotel ? [...hotelModules, ...additionalModules] : officeModules),
-    ...(wikiUrl ? ['confluenceArticlesImport'] : []),
-  ]
+  const products = isHotel ? [...hotelModules, ...additionalModules] : [...officeModules]
+  if (wikiUrl) products.push('confluenceArticlesImport')
   db.update('quorls', quorlID, {
     products: JSON.stringify(products),
     tmTools: JSON.stringify(isHotel ? [defaultLostAndFound] : []),

@@ -29,19 +29,22 @@ interface Renamed {
 
 /** Moves renamed rows in `known` to their new names, unless these are taken. */
 export function applyNewNames<One extends Named>(known: Map<string, One>, rows: Renamed[]) {
-  const before = new Map(known)
-  const remaining = new Map(rows.map(row => [sameName(row.name), row]))
-  for (const first of rows) {
-    // If rooms are renumbered, each room frees its number for the next one.
-    for (let row: Renamed | undefined = first; row;) {
-      const [name, formerly] = [sameName(row.name), sameName(row.formerly)]
-      const existing = known.get(formerly)
-      // Skip a row that only got this name from an earlier rename in this loop.
-      if (!existing || existing !== before.get(formerly) || known.has(name)) break
-      known.delete(formerly)
-      known.set(name, existing)
-      remaining.delete(name)
-      row = remaining.get(formerly)
+  const rowsBefore = new Map(known)
+  const remainingRows = new Map(rows.map(row => [sameName(row.name), row]))
+  for (const startRow of rows) {
+    let row: Renamed | undefined = startRow
+    while (row) {
+      const newName = sameName(row.name)
+      const formerName = sameName(row.formerly)
+      const existing = known.get(formerName)
+      // The row may only have got this name from an earlier rename in this loop.
+      const hasFormerName = existing && existing === rowsBefore.get(formerName)
+      if (!hasFormerName || known.has(newName)) break
+      known.delete(formerName)
+      known.set(newName, existing)
+      remainingRows.delete(newName)
+      // If rooms are renumbered, each room frees its number for the next one.
+      row = remainingRows.get(formerName)
     }
   }
 }
@@ -51,15 +54,18 @@ export function applyNewNames<One extends Named>(known: Map<string, One>, rows: 
  * chain can't be applied, and without it, each room would get the history of another one.
  */
 export function blockedRenames(known: Map<string, Named>, rows: Renamed[]): Renamed[] {
-  const names = new Set(rows.map(row => sameName(row.name)))
+  const newNames = new Set(rows.map(row => sameName(row.name)))
   const rowsByFormerName = new Map(rows.map(row => [sameName(row.formerly), row]))
-  return [...rowsByFormerName].flatMap(([last, first]) => {
+  const blockedRows: Renamed[] = []
+  for (const [formerName, firstRow] of rowsByFormerName) {
     // A chain begins with an existing number that no other row gets.
-    if (!known.has(last) || names.has(last)) return []
-    let row = first
+    const isStartOfChain = known.has(formerName) && !newNames.has(formerName)
+    if (!isStartOfChain) continue
+    let row = firstRow
     while (rowsByFormerName.has(sameName(row.name))) row = rowsByFormerName.get(sameName(row.name))!
-    return known.has(sameName(row.name)) ? [row] : []
-  })
+    if (known.has(sameName(row.name))) blockedRows.push(row)
+  }
+  return blockedRows
 }
 
 /**
@@ -70,10 +76,11 @@ export function swappedNames(known: Map<string, Named>, rows: Renamed[]): Rename
   const renamed = rows.filter(
     ({ name, formerly }) => known.has(sameName(formerly)) && sameName(name) !== sameName(formerly),
   )
-  const later = new Map(renamed.map(row => [sameName(row.formerly), row]))
-  return renamed.filter(first => {
-    let row = later.get(sameName(first.name))
-    while (row && row !== first) row = later.get(sameName(row.name))
-    return row
+  const rowsByFormerName = new Map(renamed.map(row => [sameName(row.formerly), row]))
+  // Follow the renames from each row: in a circle, they lead back to it.
+  return renamed.filter(startRow => {
+    let row = rowsByFormerName.get(sameName(startRow.name))
+    while (row && row !== startRow) row = rowsByFormerName.get(sameName(row.name))
+    return row === startRow
   })
 }

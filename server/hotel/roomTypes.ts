@@ -14,21 +14,24 @@ export function addRoomType(
 ): number {
   const taskFor = isCommon ? 'commonAreas' : 'guestRooms'
   const roomTypeID = db.insert('roomTypes', { quorlID, flavour: 'housekeeping', name, taskFor })
-  const rules = (routineID: number, credits: Record<string, number>) => {
-    const settingGroupID = db.insert('settingGroups', { roomTypeID, routineID })
-    for (const [settingCondition, count] of Object.entries(credits)) {
-      db.insert('workSettings', { settingGroupID, settingCondition, credits: count, priority: 5 })
-    }
-  }
   const { checkout, stay, suite, inspection, area } = defaultRoomCredits
   if (isCommon) {
-    rules(clean, { commonArea: area })
+    addCreditRules(db, roomTypeID, clean, { commonArea: area })
     return roomTypeID
   }
   const suiteCredits = /suite|apartment/i.test(name) ? suite : 0
-  rules(clean, { checkout: checkout + suiteCredits, stay: stay + suiteCredits, checkin: 0 })
-  rules(inspect, { checkout: inspection, stay: inspection })
+  const cleaningCredits = { checkout: checkout + suiteCredits, stay: stay + suiteCredits, checkin: 0 }
+  addCreditRules(db, roomTypeID, clean, cleaningCredits)
+  addCreditRules(db, roomTypeID, inspect, { checkout: inspection, stay: inspection })
   return roomTypeID
+}
+
+/** Sets the credits of a routine for each state of a room, such as "checkout". */
+function addCreditRules(db: Database, roomTypeID: number, routineID: number, creditsByState: Record<string, number>) {
+  const settingGroupID = db.insert('settingGroups', { roomTypeID, routineID })
+  for (const [settingCondition, credits] of Object.entries(creditsByState)) {
+    db.insert('workSettings', { settingGroupID, settingCondition, credits, priority: 5 })
+  }
 }
 
 const roomTypeOf = (db: Database, unitID: number) =>
@@ -60,16 +63,16 @@ export function copyEquipment(db: Database, roomTypeID: number, unitID: number) 
 
 /** Changes the type of a room, also for its work from today on. */
 export function setRoomType(db: Database, unitID: number, roomTypeID: number, today: number) {
-  const former = roomTypeOf(db, unitID)
-  if (former === roomTypeID) return
+  const previousTypeID = roomTypeOf(db, unitID)
+  if (previousTypeID === roomTypeID) return
   db.insert('roomTypeUnits', { roomTypeID, unitID })
-  if (!former) return
-  db.run('DELETE FROM roomTypeUnits WHERE roomTypeID = ? AND unitID = ?', former, unitID)
+  if (!previousTypeID) return
+  db.run('DELETE FROM roomTypeUnits WHERE roomTypeID = ? AND unitID = ?', previousTypeID, unitID)
   db.run(
     'UPDATE works SET roomTypeID = ? WHERE unitID = ? AND roomTypeID = ? AND day >= ?',
     roomTypeID,
     unitID,
-    former,
+    previousTypeID,
     today,
   )
 }

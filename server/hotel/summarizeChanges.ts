@@ -50,30 +50,43 @@ function summarizeSettings(before: Rows, after: Rows): string[] {
 /**
  * Summarizes in a few lines what was added, changed and removed, and what stays although it is no longer in the file.
  */
-export const summarizeChanges = (file: HotelFile, before: Rows, after: Rows): string[] => [
-  ...(file.places.length || file.settings.kind === 'office'
-    ? []
-    : ['It has no rooms and places: these stand below a row with Floor, Number, Kind']),
-  ...summarizeSettings(before, after),
-  ...(['groups', 'places'] as const).flatMap(table => {
-    const previousRows = new Map(before[table].map(row => [row.ID, JSON.stringify(row)]))
-    const added = after[table].filter(({ ID }) => !previousRows.has(ID)).length
-    const changed = after[table].filter(
-      row => previousRows.has(row.ID) && previousRows.get(row.ID) !== JSON.stringify(row),
-    ).length
+export function summarizeChanges(file: HotelFile, before: Rows, after: Rows): string[] {
+  const lines: string[] = []
+  const needsPlaces = file.settings.kind !== 'office'
+  if (needsPlaces && !file.places.length) {
+    lines.push('It has no rooms and places: these stand below a row with Floor, Number, Kind')
+  }
+  lines.push(...summarizeSettings(before, after))
+  for (const table of ['groups', 'places'] as const) {
+    const counts = countChangedRows(before[table], after[table])
     // In a new hotel, the default group doesn't count as removed.
-    const removed = before.places.length ? before[table].length + added - after[table].length : 0
-    const counts = { added, changed, removed }
-    const totals = Object.entries(counts).flatMap(([what, count]) => (count ? `${count} ${what}` : []))
-    const names = new Set(file[table].map(({ name }) => sameName(name)))
-    const leftovers = after[table].filter(({ name }) => names.size && !names.has(sameName(name)))
-    return [
-      ...(totals.length ? [`${titles[table]}: ${totals.join(', ')}`] : []),
-      ...(leftovers.length
-        ? [
-            `${titles[table]} that the file no longer has, and about which something was written: ${leftovers.map(({ name }) => name).join(', ')}`,
-          ]
-        : []),
-    ]
-  }),
-]
+    if (!before.places.length) counts.removed = 0
+    const parts = Object.entries(counts).filter(([, count]) => count)
+    if (parts.length) lines.push(`${titles[table]}: ${parts.map(([change, count]) => `${count} ${change}`).join(', ')}`)
+
+    const leftovers = findLeftovers(file[table], after[table])
+    if (leftovers.length) {
+      lines.push(
+        `${titles[table]} that the file no longer has, and about which something was written: ${leftovers.join(', ')}`,
+      )
+    }
+  }
+  return lines
+}
+
+function countChangedRows(before: Row[], after: Row[]) {
+  const previousRows = new Map(before.map(row => [row.ID, JSON.stringify(row)]))
+  const keptRows = after.filter(({ ID }) => previousRows.has(ID))
+  return {
+    added: after.length - keptRows.length,
+    changed: keptRows.filter(row => previousRows.get(row.ID) !== JSON.stringify(row)).length,
+    removed: before.length - keptRows.length,
+  }
+}
+
+/** Returns the names of rows that stay although they are no longer in the file. A table that it lacks doesn't count. */
+function findLeftovers(fileRows: { name: string }[], rows: Row[]): string[] {
+  if (!fileRows.length) return []
+  const namesInFile = new Set(fileRows.map(({ name }) => sameName(name)))
+  return rows.map(({ name }) => name).filter(name => !namesInFile.has(sameName(name)))
+}

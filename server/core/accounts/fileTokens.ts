@@ -11,21 +11,25 @@ import { unwrittenSessions } from './unwrittenSessions.ts'
  */
 export function fileToken(db: Database, sessionID: string): string {
   const token = createHash('sha256').update(`files ${sessionID}`).digest('hex')
-  const session = hashOf(sessionID)
-  const unwritten = unwrittenSessions(db).get(session)
-  if (unwritten) unwritten.fileToken = hashOf(token)
-  else {
-    db.tryToWrite(() =>
-      db.run('INSERT OR IGNORE INTO fileTokens (hash, session) VALUES (?, ?)', hashOf(token), session),
-    )
+  const sessionHash = hashOf(sessionID)
+  const unwritten = unwrittenSessions(db).get(sessionHash)
+  if (unwritten) {
+    unwritten.fileToken = hashOf(token)
+    return token
   }
+  db.tryToWrite(() =>
+    db.run('INSERT OR IGNORE INTO fileTokens (hash, session) VALUES (?, ?)', hashOf(token), sessionHash),
+  )
   return token
 }
 
+/** Returns the session that a file token belongs to. */
 export function fileSession(db: Database, token: string, address: string) {
-  const hash = hashOf(token)
-  const session =
-    db.get<{ session: string }>('SELECT session FROM fileTokens WHERE hash = ?', hash)?.session ??
-    [...unwrittenSessions(db)].find(([, { fileToken }]) => fileToken === hash)?.[0]
-  return session ? sessionOfHash(db, session, address) : null
+  const tokenHash = hashOf(token)
+  const stored = db.get<{ session: string }>('SELECT session FROM fileTokens WHERE hash = ?', tokenHash)
+  if (stored) return sessionOfHash(db, stored.session, address)
+  for (const [sessionHash, { fileToken }] of unwrittenSessions(db)) {
+    if (fileToken === tokenHash) return sessionOfHash(db, sessionHash, address)
+  }
+  return null
 }

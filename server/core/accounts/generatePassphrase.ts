@@ -5,6 +5,8 @@ const words =
     ' ',
   )
 
-/** Three words and a number: easy to read out and to type, hard to guess. */
-export const generatePassphrase = () =>
-  [...Array.from({ length: 3 }, () => words[randomInt(words.length)]), randomInt(1000, 10_000)].join('-')
+/** Three words and a number, such as "olive-harbour-tulip-4821": easy to read out and to type, hard to guess. */
+export function generatePassphrase(): string {
+  const randomWord = () => words[randomInt(words.length)]
+  return [randomWord(), randomWord(), randomWord(), randomInt(1000, 10_000)].join('-')
+}

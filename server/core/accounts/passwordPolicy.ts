@@ -20,10 +20,9 @@ export function policiesForUser(db: Database, userID: number): PasswordPolicyEnt
   )
   if (!quorls.length) return []
   const groups = db.all<{ groupID: number }>('SELECT groupID FROM groupMembers WHERE userID = ?', userID)
-  const policies = passwordPolicy.applying(
-    quorls.flatMap(quorl => readPolicies(quorl.passwordPolicies)),
-    groups.map(({ groupID }) => groupID),
-  )
+  const groupIDs = groups.map(({ groupID }) => groupID)
+  const allPolicies = quorls.flatMap(quorl => readPolicies(quorl.passwordPolicies))
+  const policies = passwordPolicy.applying(allPolicies, groupIDs)
   return policies.map(({ affectedGroups: _, ...policy }) => ({ ...policy, generalSettings: true }))
 }
 

@@ -45,8 +45,11 @@ export const isActiveUserSql = "EXISTS (SELECT 1 FROM memberships WHERE userID =
 
 export function sessionOfHash(db: Database, hash: string, address: string): Session | null {
   const unwritten = unwrittenSessions(db).get(hash)
-  if (unwritten)
-    return unwritten.session && { ...unwritten.session, homequorlID: homeQuorlOf(db, unwritten.session), address }
+  if (unwritten) {
+    // The user has signed out, but the disk was full, so the session is still in the database.
+    if (!unwritten.session) return null
+    return { ...unwritten.session, homequorlID: homeQuorlOf(db, unwritten.session), address }
+  }
   const session = db.get<Omit<Session, 'address'>>(
     `SELECT hash, userID, homequorlID, deviceID, lastUse
      FROM sessions JOIN users ON users.ID = userID WHERE hash = ? AND lastUse >= ? AND ${isActiveUserSql}`,

@@ -41,12 +41,15 @@ export function unusedLogin(db: Database, name: string): { login: string; loginW
   }
 }
 
-/** These find users who type "Mueller" instead of "Müller", or their family name first. */
+/** These find users who type "Mueller" instead of "Müller". */
 const withoutUmlautsSql = "replace(replace(replace(loginWords, 'ae', 'a'), 'oe', 'o'), 'ue', 'u')"
-const wordOrders = ([first = '', ...rest]: string[]) => [
-  [first, ...rest],
-  [...rest, first],
-  [...rest.slice(-1), first, ...rest.slice(0, -1)],
+const removeUmlauts = (text: string) => text.replace(/([aou])e/g, '$1')
+
+/** Returns the orders in which users type their names: for "Anna Maria Berg" also "Maria Berg Anna", "Berg Anna Maria". */
+const wordOrders = ([firstWord = '', ...otherWords]: string[]) => [
+  [firstWord, ...otherWords],
+  [...otherWords, firstWord],
+  [...otherWords.slice(-1), firstWord, ...otherWords.slice(0, -1)],
 ]
 
 /**
@@ -68,13 +71,15 @@ export function resolveLogin(db: Database, name: string): string {
   // Search by name only if no login matches, since this folds the names of all users.
   if (!candidates.length) candidates = findByName(otherNameSql, [foldLogin(login)])
   if (!candidates.length) {
-    const names = wordOrders(foldWords(login)).map(words => words.join(' ').replace(/([aou])e/g, '$1'))
+    const names = wordOrders(foldWords(login)).map(words => removeUmlauts(words.join(' ')))
     candidates = findByName(withoutUmlautsSql, names)
   }
   const [first, second] = candidates
+  if (!first) return login
   // Several users can have the same name. Only the login of the first one has no number, so a name without a number
   // means this user.
-  return first && first.hasNumber !== second?.hasNumber ? first.login : login
+  const isUnique = first.hasNumber !== second?.hasNumber
+  return isUnique ? first.login : login
 }
 
 /**
@@ -104,7 +109,7 @@ export function createSignIn({ db, log }: FastifyInstance, wait: Wait) {
     const source = isKnown ? `device ${deviceID} ${login}` : `${address} ${login}`
     let userID: number | undefined
 
-    async function check() {
+    async function checkPassword(): Promise<boolean> {
       const person = db.get<{ ID: number; password: string | null }>(
         `SELECT ID, password FROM users WHERE login = ? AND signsOn = ? AND ${isActiveUserSql}`,
         login,
@@ -117,14 +122,12 @@ export function createSignIn({ db, log }: FastifyInstance, wait: Wait) {
       else log.warn({ userID: person?.ID, address }, 'A sign-in failed')
       return matches
     }
+    const checkOnUnknownDevice = () =>
+      deviceAttempts.attempt(`${address} ${deviceID}`, () =>
+        unknownDeviceAttempts.attempt(address, () => unknownDeviceQueue(checkPassword, address)),
+      )
 
-    const matches = await nameAttempts.attempt(source, () =>
-      isKnown
-        ? check()
-        : deviceAttempts.attempt(`${address} ${deviceID}`, () =>
-            unknownDeviceAttempts.attempt(address, () => unknownDeviceQueue(check, address)),
-          ),
-    )
+    const matches = await nameAttempts.attempt(source, isKnown ? checkPassword : checkOnUnknownDevice)
     if (matches) nameAttempts.forget(source)
     return userID
   }

@@ -21,8 +21,10 @@ const sessionsOf = new WeakMap<Database, Map<string, UnwrittenSession>>()
  * are kept in memory until they can be written or the server stops.
  */
 export function unwrittenSessions(db: Database): Map<string, UnwrittenSession> {
-  let sessions = sessionsOf.get(db)
-  if (!sessions) sessionsOf.set(db, (sessions = new Map()))
+  const existing = sessionsOf.get(db)
+  if (existing) return existing
+  const sessions = new Map<string, UnwrittenSession>()
+  sessionsOf.set(db, sessions)
   return sessions
 }
 

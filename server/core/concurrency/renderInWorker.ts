@@ -13,9 +13,9 @@ const documentWorkers = createWorkerPool<DocumentWorker>(new URL('../documents/d
 let lastJobID = 0
 
 /** Yields a list in batches, and lets the event loop run in between. */
-export async function* inBatches<One>(all: One[], size: number) {
-  for (let at = 0; at < all.length; at += size) {
-    yield all.slice(at, at + size)
+export async function* inBatches<Item>(items: Item[], batchSize: number) {
+  for (let start = 0; start < items.length; start += batchSize) {
+    yield items.slice(start, start + batchSize)
     await yieldToEventLoop()
   }
 }
@@ -29,16 +29,17 @@ export async function renderInWorker<Name extends keyof DocumentRenderers>(
   settings: DocumentRenderers[Name][0],
   batches: Iterable<DocumentRenderers[Name][1][]> | AsyncIterable<DocumentRenderers[Name][1][]>,
 ): Promise<Buffer> {
-  const job = ++lastJobID
-  async function make({ addParts, render: make }: InThread<DocumentWorker> | DocumentWorker) {
+  const jobID = ++lastJobID
+  async function renderWith({ addParts, render }: InThread<DocumentWorker> | DocumentWorker) {
     requireConnectedClient()
-    for await (const batch of batches) await addParts(job, batch)
-    const { buffer, byteOffset, byteLength } = await make(job, name, settings)
+    for await (const batch of batches) await addParts(jobID, batch)
+    const { buffer, byteOffset, byteLength } = await render(jobID, name, settings)
     // Return a view of the same memory, since copying a large file takes 200 ms.
     return Buffer.from(buffer, byteOffset, byteLength)
   }
+  if (isMainThread) return documentWorkers(renderWith)
   // Code that already runs in a worker thread blocks nobody, so it renders the file itself.
-  return isMainThread ? documentWorkers(make) : make(await import('../documents/documentWorker.ts'))
+  return renderWith(await import('../documents/documentWorker.ts'))
 }
 
 const sliceBytes = 65_536
@@ -48,7 +49,7 @@ const sliceBytes = 65_536
  */
 export function streamSlices(body: Uint8Array): Readable {
   function* slices() {
-    for (let at = 0; at < body.length; at += sliceBytes) yield body.subarray(at, at + sliceBytes)
+    for (let start = 0; start < body.length; start += sliceBytes) yield body.subarray(start, start + sliceBytes)
   }
   return Readable.from(slices())
 }

@@ -89,10 +89,10 @@ export function createWorker<T extends Functions>(module: URL): InThread<T> {
     }
   }
 
+  // Each property is a function that calls the function with the same name in the worker thread.
   return new Proxy({} as InThread<T>, {
-    get:
-      (_none, name) =>
-      (...values: unknown[]) =>
-        call(String(name), values),
+    get(_target, name) {
+      return (...values: unknown[]) => call(String(name), values)
+    },
   })
 }

@@ -12,14 +12,16 @@ export function openDatabase(file: string, steps: string[]) {
   sqlite.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL')
   const db = createConnection(sqlite)
 
+  // The version of a database is the number of migrations that it has run.
   const { user_version: version } = db.get<{ user_version: number }>('PRAGMA user_version')!
   if (version > steps.length) throw new Error(`${file} was written by a newer version of this server.`)
-  steps.slice(version).forEach((step, at) =>
+  for (const [index, step] of steps.entries()) {
+    if (index < version) continue
     db.transaction(() => {
       sqlite.exec(step)
-      sqlite.exec(`PRAGMA user_version = ${version + at + 1}`)
-    }),
-  )
+      sqlite.exec(`PRAGMA user_version = ${index + 1}`)
+    })
+  }
   return db
 }
 
@@ -28,14 +30,16 @@ export const openReadOnly = (file: string) => createConnection(new DatabaseSync(
 
 function createConnection(sqlite: DatabaseSync) {
   // Functions for searching and sorting in any language: those of SQLite know only English letters.
-  sqlite.function('folded', { deterministic: true }, text =>
-    text === null ? null : foldWords(String(text)).join(' '),
-  )
-  sqlite.function('sortedBy', { deterministic: true }, title => (title === null ? null : titleSortKey(String(title))))
+  const foldText = (text: SQLInputValue) => (text === null ? null : foldWords(String(text)).join(' '))
+  const sortKeyOf = (title: SQLInputValue) => (title === null ? null : titleSortKey(String(title)))
+  sqlite.function('folded', { deterministic: true }, foldText)
+  sqlite.function('sortedBy', { deterministic: true }, sortKeyOf)
   const statements = new Map<string, StatementSync>()
   function prepare(sql: string): StatementSync {
-    let statement = statements.get(sql)
-    if (!statement) statements.set(sql, (statement = sqlite.prepare(sql)))
+    const preparedStatement = statements.get(sql)
+    if (preparedStatement) return preparedStatement
+    const statement = sqlite.prepare(sql)
+    statements.set(sql, statement)
     return statement
   }
 

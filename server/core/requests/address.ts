@@ -2,11 +2,13 @@ import type { FastifyInstance } from 'fastify'
 
 /** The URL that the server listens on. */
 export function listeningUrl(app: FastifyInstance): string {
-  const listening = app.server.address()
-  const port = listening && typeof listening === 'object' ? listening.port : app.settings.port
-  const everywhere = ['0.0.0.0', '::'].includes(app.settings.host)
-  const host = everywhere ? '127.0.0.1' : app.settings.host
-  return `http://${host.includes(':') ? `[${host}]` : host}:${port}/`
+  const socket = app.server.address()
+  const port = socket && typeof socket === 'object' ? socket.port : app.settings.port
+  const listensEverywhere = ['0.0.0.0', '::'].includes(app.settings.host)
+  const host = listensEverywhere ? '127.0.0.1' : app.settings.host
+  // URLs need brackets around an IPv6 address.
+  const urlHost = host.includes(':') ? `[${host}]` : host
+  return `http://${urlHost}:${port}/`
 }
 
 /** Base URL of links in mails. Never use the request's host header: the client controls it. */

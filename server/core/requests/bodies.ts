@@ -12,17 +12,24 @@ const maxValues = 30_000
 /** Checks the text before it is parsed: thousands of levels or a million values would block the event loop. */
 function findProblem(json: string): string | undefined {
   let depth = 0
-  let values = 0
-  for (let at = 0; at < json.length; at++) {
-    const char = json[at]
-    if (char === '"') {
-      while (++at < json.length && json[at] !== '"') if (json[at] === '\\') at++
-    } else if (char === '{' || char === '[') {
-      if (++depth > maxDepth) return 'This is nested too deeply'
-    } else if (char === '}' || char === ']') depth--
-    else if (char === ',' && ++values > maxValues) return 'This is too long'
+  let valueCount = 0
+  for (let index = 0; index < json.length; index++) {
+    const char = json[index]
+    if (char === '"') index = endOfString(json, index)
+    if (char === '{' || char === '[') depth++
+    if (char === '}' || char === ']') depth--
+    if (char === ',') valueCount++
+    if (depth > maxDepth) return 'This is nested too deeply'
+    if (valueCount > maxValues) return 'This is too long'
   }
   return undefined
+}
+
+/** Returns the index of the quote that ends the string in the JSON. A quote after a backslash belongs to the string. */
+function endOfString(json: string, start: number): number {
+  let index = start + 1
+  while (index < json.length && json[index] !== '"') index += json[index] === '\\' ? 2 : 1
+  return index
 }
 
 const forbiddenNameText = 'A field has a name that is not allowed'
@@ -30,10 +37,11 @@ const forbiddenNameText = 'A field has a name that is not allowed'
  * Whether the JSON contains a field "toString" or "valueOf". Such an object can't be converted to a text or a number:
  * even an error message about it would throw.
  */
-const hasForbiddenName = (value: unknown): boolean =>
-  typeof value === 'object' &&
-  value !== null &&
-  (Object.hasOwn(value, 'toString') || Object.hasOwn(value, 'valueOf') || Object.values(value).some(hasForbiddenName))
+function hasForbiddenName(value: unknown): boolean {
+  if (typeof value !== 'object' || value === null) return false
+  if (Object.hasOwn(value, 'toString') || Object.hasOwn(value, 'valueOf')) return true
+  return Object.values(value).some(hasForbiddenName)
+}
 
 /**
  * Maximum size of a request by an unauthenticated client, in bytes. Their forms are small, and the server can't tell

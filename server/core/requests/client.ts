@@ -1,5 +1,5 @@
 import serveFiles from '@fastify/static'
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyReply } from 'fastify'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { publicBaseUrl } from './address.ts'
@@ -16,30 +16,32 @@ interface Code {
 
 type File = { Params: { '*': string } }
 
+/** Sends a page in English: only the administrator sees it, while setting up the server. */
+const sendBuildHint = (reply: FastifyReply) =>
+  sendPage(
+    reply,
+    textsOf(defaultLanguage),
+    'The app is not built yet',
+    html`
+      <p>
+        Run
+        <code>npm run build</code>
+        , then load this page again.
+      </p>
+    `,
+    503,
+  )
+
 /** Serves the built app, and the pictures on its pages. */
 export function clientRoutes(app: FastifyInstance) {
   const { clientDir, dataDir, tagHost } = app.settings
   app.register(serveFiles, { serve: false, preCompressed: true })
 
   for (const path of ['/', '/index.html']) {
-    app.get(path, publicRoute, (_request, reply) =>
-      existsSync(join(clientDir, 'index.html'))
-        ? reply.sendFile('index.html', clientDir, { cacheControl: false })
-        : sendPage(
-            reply,
-            // Only the administrator sees this page, while setting up the server.
-            textsOf(defaultLanguage),
-            'The app is not built yet',
-            html`
-              <p>
-                Run
-                <code>npm run build</code>
-                , then load this page again.
-              </p>
-            `,
-            503,
-          ),
-    )
+    app.get(path, publicRoute, (_request, reply) => {
+      const isBuilt = existsSync(join(clientDir, 'index.html'))
+      return isBuilt ? reply.sendFile('index.html', clientDir, { cacheControl: false }) : sendBuildHint(reply)
+    })
   }
   // The URL on a tag leads to the tag's page, whether a phone's camera or a tag reader opens it.
   const tagPage = ({ params }: { params: Code }) => `#!/mobileTag/brisq/code/${encodeURIComponent(params.code)}`

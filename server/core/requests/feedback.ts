@@ -47,7 +47,7 @@ export function storeFeedback(
       maxStoredPerKind,
     )
   })
-  const { own, all } = db.get<{ own: number; all: number }>(
+  const { own: countOfSender, all: countOfAll } = db.get<{ own: number; all: number }>(
     `SELECT max(iif(source = ?2, count, 0)) AS own, sum(min(count, ?3)) AS "all"
      FROM (SELECT source, count(*) AS count FROM feedback WHERE kind = ?1 AND createTime > ?4 GROUP BY source)`,
     kind,
@@ -55,6 +55,6 @@ export function storeFeedback(
     maxLoggedPerSender,
     unixNow() - secondsPerDay,
   )!
-  if (own <= maxLoggedPerSender && all < maxStoredPerKind)
-    log.warn({ userID, record }, kind === 'error' ? 'An error in the app' : 'Feedback')
+  if (countOfSender > maxLoggedPerSender || countOfAll >= maxStoredPerKind) return
+  log.warn({ userID, record }, kind === 'error' ? 'An error in the app' : 'Feedback')
 }

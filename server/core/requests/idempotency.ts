@@ -62,14 +62,14 @@ export function runIdempotent<A extends Answer>(request: FastifyRequest, run: ()
   const key = idempotencyKeyOf(request)
   if (!key || !request.session) return run()
   const { db } = request.server
-  const changes = () => db.get<{ count: number }>('SELECT total_changes() AS count')!.count
+  const countChanges = () => db.get<{ count: number }>('SELECT total_changes() AS count')!.count
   return db.transaction(() => {
     const stored = storedResponse<A>(request)
     if (stored) return stored
-    const before = changes()
+    const countBefore = countChanges()
     const answer = run()
-    if (answer.success === false || changes() === before) return answer
-    storeResponse(request, key, answer)
+    const hasChangedData = answer.success !== false && countChanges() !== countBefore
+    if (hasChangedData) storeResponse(request, key, answer)
     return answer
   })
 }
@@ -96,18 +96,18 @@ const inProgress = new Map<string, Promise<Answer>>()
 async function runAsyncIdempotent(request: FastifyRequest, run: () => Promise<Answer>): Promise<Answer> {
   const key = idempotencyKeyOf(request)
   if (!key || !request.session) return run()
-  const name = [request.session.userID, pathOf(request), inputHash(key, request)].join(' ')
-  const stored = storedResponse(request) ?? inProgress.get(name)
-  if (stored) return stored
-  const pending = run()
-  inProgress.set(name, pending)
+  const requestID = [request.session.userID, pathOf(request), inputHash(key, request)].join(' ')
+  const firstResponse = storedResponse(request) ?? inProgress.get(requestID)
+  if (firstResponse) return firstResponse
+  const pendingAnswer = run()
+  inProgress.set(requestID, pendingAnswer)
   try {
-    const answer = await pending
+    const answer = await pendingAnswer
     // Routes that send a file have no JSON response to store.
     if (answer?.success === true) storeResponse(request, key, answer)
     return answer
   } finally {
-    inProgress.delete(name)
+    inProgress.delete(requestID)
   }
 }
 

@@ -7,14 +7,23 @@ import { createFairQueue, currentRequest } from '../concurrency/fairQueue.ts'
  * until it is sent or its connection is closed.
  */
 export function createResponseLimit(maxPerUser: number) {
-  const responses = createFairQueue(Infinity, maxPerUser)
+  const responseQueue = createFairQueue(Infinity, maxPerUser)
+  /** Resolves as soon as the user has a free slot, and occupies it until this response is closed. */
   return (reply: FastifyReply, userID: number) =>
-    new Promise<void>(start => {
-      const { raw } = reply
-      const end = new Promise<void>(closed => void (raw.closed ? closed() : raw.once('close', closed)))
-      void responses(() => (start(), end), userID)
+    new Promise<void>(resolve => {
+      const closed = waitUntilClosed(reply)
+      void responseQueue(() => {
+        resolve()
+        return closed
+      }, userID)
     })
 }
+
+const waitUntilClosed = ({ raw }: FastifyReply) =>
+  new Promise<void>(resolve => {
+    if (raw.closed) resolve()
+    else raw.once('close', resolve)
+  })
 
 /**
  * Maximum number of responses in progress per user: as many as a browser requests in parallel. Further requests wait.
@@ -34,7 +43,12 @@ const requestQueue = createFairQueue(Infinity, 1)
  * its sender. The first request starts immediately; otherwise it would wait for long jobs of others.
  */
 export const waitForTurn = ({ session, ip }: FastifyRequest) =>
-  new Promise<void>(start => void requestQueue(() => (start(), setImmediate()), session?.userID ?? ip))
+  new Promise<void>(resolve => {
+    void requestQueue(() => {
+      resolve()
+      return setImmediate()
+    }, session?.userID ?? ip)
+  })
 
 export function limitRequests(app: FastifyInstance) {
   const takeSlot = createResponseLimit(maxResponses)
@@ -42,8 +56,10 @@ export function limitRequests(app: FastifyInstance) {
   const takeUploadSlot = createResponseLimit(maxResponses)
 
   app.addHook('onRequest', async ({ session, headers }, reply) => {
+    if (!session) return
     const isUpload = headers['content-type']?.startsWith('multipart/')
-    if (session) await (isUpload ? takeUploadSlot : takeSlot)(reply, session.userID)
+    if (isUpload) await takeUploadSlot(reply, session.userID)
+    else await takeSlot(reply, session.userID)
   })
   // The timeout only applies while the body is being received. After that, the route may take longer.
   app.addHook('preParsing', async ({ raw }) => {

@@ -28,8 +28,8 @@ export function createResponseCache({ limit = 300, maxAgeSeconds = 10 * secondsP
 
     /** `key` has to include everything that the response depends on. */
     async send(request: FastifyRequest, reply: FastifyReply, key: string, build: () => unknown) {
-      const accepted = String(request.headers['accept-encoding'])
-      const encoding = (['br', 'gzip'] as const).find(name => accepted.includes(name)) ?? 'identity'
+      const acceptedEncodings = String(request.headers['accept-encoding'])
+      const encoding = (['br', 'gzip'] as const).find(name => acceptedEncodings.includes(name)) ?? 'identity'
       const fullKey = `${encoding} ${key}`
       let answer = answers.get(fullKey)
       if (!answer || answer.time < unixNow() - maxAgeSeconds) {

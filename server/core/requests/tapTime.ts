@@ -17,12 +17,14 @@ export function tapTime({
   body,
 }: Pick<FastifyRequest<{ Body: { createTime?: number } }>, 'headers' | 'body'>) {
   const now = unixNow()
-  const sent = Number(headers['x-request-time'] ?? now)
+  const sentTime = Number(headers['x-request-time'] ?? now)
   const tapped = body.createTime
   // The request wasn't queued, so it needn't rely on the device's clock.
-  if (tapped === undefined || Math.abs(sent - tapped) <= 1) return now
-  const clockOffset = sent - now
-  return Math.min(Math.round(tapped - (Math.abs(clockOffset) > maxTransmissionSeconds ? clockOffset : 0)), now)
+  if (tapped === undefined || Math.abs(sentTime - tapped) <= 1) return now
+  const clockOffset = sentTime - now
+  const isClockWrong = Math.abs(clockOffset) > maxTransmissionSeconds
+  const correctedTime = isClockWrong ? tapped - clockOffset : tapped
+  return Math.min(Math.round(correctedTime), now)
 }
 
 /** Whether the action was queued offline. If so, the user didn't know what others had done in the meantime. */

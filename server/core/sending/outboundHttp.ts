@@ -16,26 +16,32 @@ const isPublicAddress = (address: string) => ipaddr.process(address).range() ===
  */
 const resolver = new dns.Resolver({ timeout: 2000, tries: 2 })
 
+/** Returns the IP addresses of a host. Throws if it has none, or if any of them is private. */
 async function addressesOf(hostname: string) {
+  // Most hosts have only addresses of one kind, and looking up the others fails.
   const [ipv4, ipv6] = await Promise.allSettled([resolver.resolve4(hostname), resolver.resolve6(hostname)])
-  const found = [
-    ...(ipv4.status === 'fulfilled' ? ipv4.value.map(address => ({ address, family: 4 })) : []),
-    ...(ipv6.status === 'fulfilled' ? ipv6.value.map(address => ({ address, family: 6 })) : []),
-  ]
-  if (!found.length) throw new Error(`${hostname} can't be resolved`)
-  if (!found.every(({ address }) => isPublicAddress(address))) throw new Error('Not outside')
-  return found
+  const addresses: { address: string; family: 4 | 6 }[] = []
+  if (ipv4.status === 'fulfilled') for (const address of ipv4.value) addresses.push({ address, family: 4 })
+  if (ipv6.status === 'fulfilled') for (const address of ipv6.value) addresses.push({ address, family: 6 })
+  if (!addresses.length) throw new Error(`${hostname} can't be resolved`)
+  if (!addresses.every(({ address }) => isPublicAddress(address))) throw new Error('Not outside')
+  return addresses
 }
 
 /**
  * Checks that an address is public, in the DNS lookup of the connection itself. A separate lookup before could return
  * another address.
  */
-const publicLookup: NonNullable<RequestOptions['lookup']> = (hostname, { all }, done) =>
-  void addressesOf(hostname).then(
-    found => (all ? done(null, found) : done(null, found[0]!.address, found[0]!.family)),
+const publicLookup: NonNullable<RequestOptions['lookup']> = (hostname, { all: needsAll }, done) => {
+  addressesOf(hostname).then(
+    addresses => {
+      if (needsAll) return done(null, addresses)
+      const { address, family } = addresses[0]!
+      done(null, address, family)
+    },
     error => done(error, '', 0),
   )
+}
 
 /** An IP address in the URL isn't looked up, so it has to be checked here. */
 function isPrivateIp({ hostname }: URL): boolean {
@@ -119,13 +125,18 @@ export async function fetchPublicUrl(
   const url = new URL(address)
   const response = await request(url, options)
   const { statusCode = 0, headers } = response
-  if (statusCode >= 300 && statusCode < 400 && headers.location && redirects) {
+  const isRedirect = statusCode >= 300 && statusCode < 400
+  if (isRedirect && headers.location && redirects) {
     response.destroy()
-    const next = new URL(headers.location, url)
-    const isSameOrigin = next.origin === url.origin
-    return fetchPublicUrl(next.href, limit, isSameOrigin ? options : { ...options, headers: undefined }, redirects - 1)
+    const nextUrl = new URL(headers.location, url)
+    const isSameOrigin = nextUrl.origin === url.origin
+    const nextOptions = isSameOrigin ? options : { ...options, headers: undefined }
+    return fetchPublicUrl(nextUrl.href, limit, nextOptions, redirects - 1)
   }
-  if (statusCode !== 200) throw (response.destroy(), new UnexpectedStatus(statusCode))
+  if (statusCode !== 200) {
+    response.destroy()
+    throw new UnexpectedStatus(statusCode)
+  }
   const chunks: Buffer[] = []
   let size = 0
   for await (const chunk of response) {

@@ -36,7 +36,8 @@ const pathsOf = ({ settings }: FastifyInstance, key: string) => ({
 export function undeliveredMail(app: FastifyInstance, key: string): 'waiting' | 'refused' | undefined {
   if (!app.settings.smtpUrl) return undefined
   const { waiting, refused } = pathsOf(app, key)
-  return existsSync(waiting) ? 'waiting' : existsSync(refused) ? 'refused' : undefined
+  if (existsSync(waiting)) return 'waiting'
+  return existsSync(refused) ? 'refused' : undefined
 }
 
 /** Deletes a mail that hasn't been sent, since it is no longer needed. */
@@ -80,10 +81,11 @@ export function createOutbox(app: FastifyInstance, url: string): SendMail {
       nextAttempts.set(name, unixNow() + Math.max(secondsPerMinute, age))
       app.log.error({ err }, 'The mail server did not accept a mail')
       if (age < maxRetrySeconds && !isPermanent(err as NodemailerError)) return
-      app.log.error(
-        `This mail is not retried any more. It is stored in ${await writeMailFile(app, mail, name.replace(/\.json$/, ''))}`,
-      )
+      const key = name.replace(/\.json$/, '')
+      const path = await writeMailFile(app, mail, key)
+      app.log.error(`This mail is not retried any more. It is stored in ${path}`)
     }
+    // The mail was sent, or is given up.
     nextAttempts.delete(name)
     await rm(join(folder, name), { force: true })
   }
@@ -91,17 +93,24 @@ export function createOutbox(app: FastifyInstance, url: string): SendMail {
   /** Sort key of a queued mail. Failed mails come last, and reports after mails that users wait for. */
   const sortKey = (name: string) => `${Number(nextAttempts.has(name))} ${name}`
 
-  async function nextMail(): Promise<string | undefined> {
-    const names = (await readdir(folder)).filter(
-      name => name.endsWith('.json') && (nextAttempts.get(name) ?? 0) <= unixNow(),
-    )
-    return names.length ? names.reduce((first, name) => (sortKey(name) < sortKey(first) ? name : first)) : undefined
+  async function findNextMail(): Promise<string | undefined> {
+    let nextMail: string | undefined
+    for (const name of await readdir(folder)) {
+      const isDue = name.endsWith('.json') && (nextAttempts.get(name) ?? 0) <= unixNow()
+      if (!isDue) continue
+      if (nextMail === undefined || sortKey(name) < sortKey(nextMail)) nextMail = name
+    }
+    return nextMail
   }
 
   async function sendDue() {
     try {
       // Choose the next mail only when the previous one was sent: a password link must not wait for a thousand reports.
-      for (let name; (name = await nextMail());) await send(name)
+      let name = await findNextMail()
+      while (name) {
+        await send(name)
+        name = await findNextMail()
+      }
       unreachableServers.delete(app.db)
     } catch (err) {
       unreachableServers.add(app.db)
@@ -119,14 +128,15 @@ export function createOutbox(app: FastifyInstance, url: string): SendMail {
   return async (mail, key) => {
     const name = `${key ?? `${Date.now()} ${randomUUID()}`}.json`
     if (sent.has(name)) return
-    const waiting: QueuedMail = {
+    const queuedMail: QueuedMail = {
       ...mail,
       messageId: `<${key ?? randomUUID()}@${from.split('@')[1]}>`,
       createTime: unixNow(),
     }
-    const part = join(folder, `${name}.part`)
-    await writeFile(part, JSON.stringify(waiting), { flush: true })
-    await rename(part, join(folder, name))
+    // Only a complete file gets its final name, so that a half-written mail is never sent.
+    const incompleteFile = join(folder, `${name}.part`)
+    await writeFile(incompleteFile, JSON.stringify(queuedMail), { flush: true })
+    await rename(incompleteFile, join(folder, name))
     await syncToDisk(folder)
     startSending()
   }
