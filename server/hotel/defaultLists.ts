@@ -34,32 +34,34 @@ const dutyOf: Partial<Record<TreeName, DepartmentKey>> = {
  */
 const editableByRecipients = new Set<TreeName>(['repairTypes', 'tmToolType_lostAndFound'])
 
-function recipientsFor(groups: GroupsByDuty, duty?: DepartmentKey): Recipients {
+function recipientsFor(groups: GroupsByDuty, duty?: DepartmentKey): Recipients['defaultRecipients'] {
   const group = duty && groups[duty]
-  return group ? { defaultRecipients: { user: [], group } } : {}
+  return group && { user: [], group }
 }
 
 /** The default types and categories, with the recipients of their entries. */
 export function defaultLists({ t }: Texts, groups: GroupsByDuty): DefaultList[] {
-  const word = (name: string) => t(name, 'lists')
-  const defaultCategory = word('General')
+  const translate = (name: string) => t(name, 'lists')
+  const defaultCategory = translate('General')
   const guestDuties: Record<string, DepartmentKey> = {
-    [word('Room')]: 'rooms',
-    [word('Food and drink')]: 'food',
-    [word('Temperature')]: 'technics',
+    [translate('Room')]: 'rooms',
+    [translate('Food and drink')]: 'food',
+    [translate('Temperature')]: 'technics',
   }
-  const of: Partial<Record<TreeName, DefaultList['of']>> = {
-    taskCategories: name => (name === defaultCategory ? { isDefault: true } : {}),
-    guestTypes: name => recipientsFor(groups, guestDuties[name]),
+  // Fields that are undefined aren't stored.
+  const fieldsOfTypes: Partial<Record<TreeName, DefaultList['of']>> = {
+    taskCategories: name => ({ isDefault: name === defaultCategory ? true : undefined }),
+    guestTypes: name => ({ defaultRecipients: recipientsFor(groups, guestDuties[name]) }),
   }
   return (Object.keys(defaultTrees) as (keyof typeof defaultTrees)[]).map(tree => ({
     tree,
-    outline: defaultTrees[tree].replace(/\S.*/g, word),
+    // Each line of the outline is an indented name.
+    outline: defaultTrees[tree].replace(/\S.*/g, translate),
     ofRoot: {
-      ...(editableByRecipients.has(tree) && { config: { recipientEdit: 1 } }),
-      ...recipientsFor(groups, dutyOf[tree]),
+      config: editableByRecipients.has(tree) ? { recipientEdit: 1 } : undefined,
+      defaultRecipients: recipientsFor(groups, dutyOf[tree]),
     },
-    of: of[tree],
+    of: fieldsOfTypes[tree],
   }))
 }
 
@@ -69,16 +71,19 @@ export function defaultLists({ t }: Texts, groups: GroupsByDuty): DefaultList[] 
  */
 export function addOutline(
   db: Database,
-  { ID, ...place }: Pick<TreeNode, 'ID' | 'quorlID' | 'createTime'> & { tree: TreeName },
+  { ID: rootID, ...nodeFields }: Pick<TreeNode, 'ID' | 'quorlID' | 'createTime'> & { tree: TreeName },
   outline: string,
   of: DefaultList['of'] = () => ({}),
 ) {
-  const ancestors = [{ indent: -1, ID }]
+  /** The path to the previous node. The parent of a new node is the last one with less indentation. */
+  const ancestors = [{ indent: -1, ID: rootID }]
   for (const line of outline.split('\n').filter(Boolean)) {
     const name = line.trim()
     const indent = line.indexOf(name)
     while (ancestors.at(-1)!.indent >= indent) ancestors.pop()
-    ancestors.push({ indent, ID: addNode(db, { ...place, parentID: ancestors.at(-1)!.ID, name, fields: of(name) }) })
+    const parentID = ancestors.at(-1)!.ID
+    const ID = addNode(db, { ...nodeFields, parentID, name, fields: of(name) })
+    ancestors.push({ indent, ID })
   }
 }
 
@@ -123,26 +128,42 @@ export function addDefaultLists(db: Database, quorlID: number, groups: GroupsByD
   const texts = textsOf(quorl.language)
   const previous: CreatedLists | null = JSON.parse(quorl.listsGiven ?? 'null')
   const by = JSON.stringify([quorl.language, groups])
-  if (previous && (previous.by === by || !Object.keys(groups).length || isInUse(db, quorlID))) return
+  const isUpToDate = previous?.by === by
+  if (previous && (isUpToDate || !Object.keys(groups).length || isInUse(db, quorlID))) return
 
-  const nodeFields = { quorlID, createTime: unixNow() }
-  const states = defaultLists(texts, groups).flatMap(({ tree }) => {
-    const [root, ...nodes] = db.all<TreeNode>(
-      'SELECT * FROM treeNodes WHERE tree = ? AND quorlID = ? ORDER BY parentID IS NOT NULL',
-      tree,
-      quorlID,
-    )
-    if (!root || (previous ? previous.states[tree] !== hashOfList(db, tree, quorlID) : nodes.length)) return []
+  const states: CreatedLists['states'] = {}
+  for (const { tree } of defaultLists(texts, groups)) {
+    const root = findReplaceableList(db, tree, quorlID, previous)
+    if (!root) continue
     const { defaultRecipients, ...fields } = JSON.parse(root.fields)
-    // Recipients that users have set for the whole list apply to its new types, too.
+    // Recipients that users have set for the whole list apply to its new types, too. Such a list is never replaced
+    // later, so its hash isn't stored.
     const hasRecipients = !previous && defaultRecipients
-    const { outline, ofRoot, of } = defaultLists(texts, hasRecipients ? {} : groups).find(one => one.tree === tree)!
+    const lists = defaultLists(texts, hasRecipients ? {} : groups)
+    const { outline, ofRoot, of } = lists.find(list => list.tree === tree)!
     db.run('DELETE FROM treeNodes WHERE tree = ? AND quorlID = ? AND parentID IS NOT NULL', tree, quorlID)
     if (!hasRecipients) db.update('treeNodes', root.ID, { fields: JSON.stringify({ ...ofRoot, ...fields }) })
-    addOutline(db, { ...nodeFields, tree, ID: root.ID }, outline, of)
-    return hasRecipients ? [] : [[tree, hashOfList(db, tree, quorlID)]]
-  })
-  db.update('quorls', quorlID, { listsGiven: JSON.stringify({ by, states: Object.fromEntries(states) }) })
+    addOutline(db, { tree, quorlID, createTime: unixNow(), ID: root.ID }, outline, of)
+    if (!hasRecipients) states[tree] = hashOfList(db, tree, quorlID)
+  }
+  db.update('quorls', quorlID, { listsGiven: JSON.stringify({ by, states }) })
+}
+
+/** Returns the root of a list that is still empty, or that nobody has changed since it was created. */
+function findReplaceableList(
+  db: Database,
+  tree: TreeName,
+  quorlID: number,
+  previous: CreatedLists | null,
+): TreeNode | undefined {
+  const [root, ...types] = db.all<TreeNode>(
+    'SELECT * FROM treeNodes WHERE tree = ? AND quorlID = ? ORDER BY parentID IS NOT NULL',
+    tree,
+    quorlID,
+  )
+  if (!root) return undefined
+  const isReplaceable = previous ? previous.states[tree] === hashOfList(db, tree, quorlID) : !types.length
+  return isReplaceable ? root : undefined
 }
 
 /**
@@ -170,8 +191,10 @@ export function updateRecipients(db: Database, quorlID: number, groups: GroupsBy
       JSON.stringify(Object.values(groups).flat()),
     )
     for (const { ID, parentID, name, former } of orphanedTypes) {
-      const now: Recipients = (parentID === null ? ofRoot : of?.(name)) ?? {}
-      const group = [...(JSON.parse(former) as number[]), ...(now.defaultRecipients?.group ?? [])]
+      const previousGroups: number[] = JSON.parse(former)
+      const defaults: Recipients | undefined = parentID === null ? ofRoot : of?.(name)
+      const newGroups = defaults?.defaultRecipients?.group ?? []
+      const group = [...previousGroups, ...newGroups]
       // Only the root needs recipients: other types inherit them.
       if (!group.length && parentID === null) continue
       const defaultRecipients = group.length ? { user: [], group } : null

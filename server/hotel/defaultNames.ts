@@ -4,36 +4,37 @@ import { textsOf, type Texts } from '../core/texts.ts'
 /** The default names in a new hotel: the group of all users, the category of ideas, and the administrator. */
 export function defaultNames({ t }: Texts) {
   const name = t('Hotel administrator', 'user')
-  const [givenName = '', ...others] = name.split(' ')
+  const [givenName = '', ...otherNames] = name.split(' ')
   return {
     everybody: t('Everybody', 'tasks'),
     ideas: t('General', 'ideas'),
-    administrator: { name, givenName, surName: others.join(' ') },
+    administrator: { name, givenName, surName: otherNames.join(' ') },
   }
 }
 
 /** Translates the default names when the hotel file sets another language. Names that users have changed stay. */
-export function translateDefaultNames(db: Database, quorlID: number, former: string, language: string) {
-  const [before, now] = [defaultNames(textsOf(former)), defaultNames(textsOf(language))]
+export function translateDefaultNames(db: Database, quorlID: number, previousLanguage: string, language: string) {
+  const previousNames = defaultNames(textsOf(previousLanguage))
+  const names = defaultNames(textsOf(language))
   db.run(
     'UPDATE groups SET name = ? WHERE quorlID = ? AND isPublic != 0 AND name = ?',
-    now.everybody,
+    names.everybody,
     quorlID,
-    before.everybody,
+    previousNames.everybody,
   )
   db.run(
     "UPDATE treeNodes SET name = ? WHERE tree = 'ideaCategories' AND quorlID = ? AND name = ?",
-    now.ideas,
+    names.ideas,
     quorlID,
-    before.ideas,
+    previousNames.ideas,
   )
-  const { name, givenName, surName } = now.administrator
+  const { name, givenName, surName } = names.administrator
   db.run(
     "UPDATE users SET name = ?, givenName = ?, surName = ? WHERE login = 'admin' AND homequorlID = ? AND name = ?",
     name,
     givenName,
     surName,
     quorlID,
-    before.administrator.name,
+    previousNames.administrator.name,
   )
 }

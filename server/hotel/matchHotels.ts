@@ -29,7 +29,9 @@ export interface HotelMatch {
  * they are corrected, no new name gets an existing hotel. Two files for the same hotel are a mistake, too.
  */
 export function matchHotels(files: (FileSettings | undefined)[], hotels: Hotel[], defaultName: string): HotelMatch[] {
-  const knownHotels = files.map(file => findKnownHotel(file, files, hotels))
+  const hotelsByName = byName(hotels)
+  const onlyHotel = files.length === 1 && hotels.length === 1 ? hotels[0] : undefined
+  const knownHotels = files.map(file => findKnownHotel(file, hotelsByName, onlyHotel))
   // Files with the same target are about the same hotel: an existing one with this ID, or a new one with this name.
   const targets = files.map((file, index) => knownHotels[index]?.ID ?? sameName(file?.name ?? ''))
   const newFiles = files.filter((file, index) => file?.name && !knownHotels[index])
@@ -60,15 +62,18 @@ export function matchHotels(files: (FileSettings | undefined)[], hotels: Hotel[]
   })
 }
 
-/** Returns the hotel with the current or previous name in the file. */
-function findKnownHotel(file: FileSettings | undefined, files: unknown[], hotels: Hotel[]): Hotel | undefined {
+/**
+ * Returns the hotel with the current or previous name in the file. A file without a name belongs to `onlyHotel`, which
+ * is undefined if there are several hotels or files.
+ */
+function findKnownHotel(
+  file: FileSettings | undefined,
+  hotelsByName: Map<string, Hotel>,
+  onlyHotel: Hotel | undefined,
+): Hotel | undefined {
   if (!file) return undefined
-  if (file.name) {
-    const hotelsByName = byName(hotels)
-    return hotelsByName.get(sameName(file.name)) ?? hotelsByName.get(sameName(file.formerly ?? ''))
-  }
-  // Without a name, only one hotel and one file belong together.
-  return files.length === 1 && hotels.length === 1 ? hotels[0] : undefined
+  if (!file.name) return onlyHotel
+  return hotelsByName.get(sameName(file.name)) ?? hotelsByName.get(sameName(file.formerly ?? ''))
 }
 
 /**
