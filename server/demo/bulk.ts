@@ -37,20 +37,21 @@ export function withoutIndexes(db: Database, tables: string[], work: () => void)
  * Sorts the activities and notifications that `work` adds by their time. The app shows them in the order of their IDs.
  */
 export function sortNewRowsByTime(db: Database, work: () => void) {
-  const tables = ['activities', 'notifications']
-  const lastID = (table: string) => db.get<{ ID: number }>(`SELECT coalesce(max(ID), 0) AS ID FROM ${table}`)!.ID
-  const before = tables.map(lastID)
+  const lastActivity = lastIDOf(db, 'activities')
+  const lastNotification = lastIDOf(db, 'notifications')
   work()
-  tables.forEach((table, at) => {
-    const columns = db
-      .all<{ name: string }>("SELECT name FROM pragma_table_info(?) WHERE name != 'ID'", table)
-      .map(({ name }) => name)
-      .join()
-    const last = lastID(table)
-    db.run(
-      `INSERT INTO ${table} (${columns}) SELECT ${columns} FROM ${table} WHERE ID > ? ORDER BY timestamp, ID`,
-      before[at]!,
-    )
-    db.run(`DELETE FROM ${table} WHERE ID > ? AND ID <= ?`, before[at]!, last)
-  })
+  sortRowsAfter(db, 'activities', lastActivity)
+  sortRowsAfter(db, 'notifications', lastNotification)
+}
+
+const lastIDOf = (db: Database, table: string) =>
+  db.get<{ ID: number }>(`SELECT coalesce(max(ID), 0) AS ID FROM ${table}`)!.ID
+
+/** Inserts the rows with higher IDs than this one again, sorted by time, and deletes the unsorted ones. */
+function sortRowsAfter(db: Database, table: string, ID: number) {
+  const rows = db.all<{ name: string }>("SELECT name FROM pragma_table_info(?) WHERE name != 'ID'", table)
+  const columns = rows.map(({ name }) => name).join()
+  const lastUnsortedID = lastIDOf(db, table)
+  db.run(`INSERT INTO ${table} (${columns}) SELECT ${columns} FROM ${table} WHERE ID > ? ORDER BY timestamp, ID`, ID)
+  db.run(`DELETE FROM ${table} WHERE ID > ? AND ID <= ?`, ID, lastUnsortedID)
 }

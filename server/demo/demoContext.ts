@@ -38,49 +38,56 @@ export function createDemoContext(db: Database, files: DemoFiles) {
       .map(person => [person.givenName, person]),
   )
 
-  function who(firstName: string): Person {
+  function personNamed(firstName: string): Person {
     const person = people.get(firstName)
     if (!person) throw new Error(`Nobody in the demo is called ${firstName}`)
     return person
   }
-  const crowd = (firstNames = '') => firstNames.split(' ').filter(Boolean).map(who)
 
   return {
     db,
     files,
     now,
-    who,
-    /** Returns users by their first names, separated by spaces. */
-    crowd,
+    personNamed,
+    /** Returns users by their first names, separated by spaces: "Rosa Lan". */
+    peopleNamed: (firstNames = '') => firstNames.split(' ').filter(Boolean).map(personNamed),
     isPerson: (word: string) => people.has(word),
 
     /**
      * Returns the Unix time `hoursAgo` hours ago. Times before today are shifted to between 7:00 and 21:00, in the same
      * order, since most people work then.
      */
-    when(hoursAgo: number, timezone: string): number {
+    timeAgo(hoursAgo: number, timezone: string): number {
       const time = Math.round(now - hoursAgo * secondsPerHour)
       const { day, seconds } = localTime(time, timezone)
-      if (day === localTime(now, timezone).day) return time
-      return toUnixTime({ day, seconds: Math.round(7 * secondsPerHour + (seconds * 14) / 24) }, timezone)
+      const isToday = day === localTime(now, timezone).day
+      if (isToday) return time
+      const shiftedSeconds = Math.round(7 * secondsPerHour + (seconds * 14) / 24)
+      return toUnixTime({ day, seconds: shiftedSeconds }, timezone)
     },
 
     addFiles(entry: Entry, part: Part, titles: string[], by: string, createTime: number) {
       for (const title of titles) {
-        addStored(db, files[title]!, { poolID: poolFor(db, entry, part), title, createrID: who(by).ID, createTime })
+        addStored(db, files[title]!, {
+          poolID: poolFor(db, entry, part),
+          title,
+          createrID: personNamed(by).ID,
+          createTime,
+        })
       }
     },
 
     /** Adds an entry to the watch lists of users. `notes` contains a note for the first name of each user. */
-    memorize({ kind, ID: entryID, dayID }: Entry, notes: Record<string, string> = {}, createTime: number) {
-      for (const [name, text] of Object.entries(notes)) {
-        const entry = { kind, entryID, dayID }
+    addToWatchLists({ kind, ID: entryID, dayID }: Entry, notes: Record<string, string> = {}, createTime: number) {
+      for (const [name, note] of Object.entries(notes)) {
         db.insert('memorized', {
-          userID: who(name).ID,
+          userID: personNamed(name).ID,
           listType: 'watchList',
-          ...entry,
+          kind,
+          entryID,
+          dayID,
           tags: '',
-          notes: text,
+          notes: note,
           createTime,
         })
       }
@@ -90,8 +97,8 @@ export function createDemoContext(db: Database, files: DemoFiles) {
      * Records an activity and notifies users. Activities that are older than a day notify nobody: users would have read
      * that by now.
      */
-    tell(entry: Entry, { by, action, text, time, to, commentID }: DemoActivity) {
-      const details = { entry, action, userID: who(by).ID, text: beginning(text), time, commentID }
+    addActivity(entry: Entry, { by, action, text, time, to, commentID }: DemoActivity) {
+      const details = { entry, action, userID: personNamed(by).ID, text: beginning(text), time, commentID }
       if (action !== 'mention') recordActivity(db, details)
       if (time < now - secondsPerDay) return
       const needsAction = action === 'mention' || (action === 'create' && entry.kind === 'handover')

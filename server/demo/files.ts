@@ -9,7 +9,7 @@ import { replacePreview } from '../entries/files/videoPreview.ts'
 import { smallGroup } from './hotels.ts'
 import { pictures } from './pictures.ts'
 import { portrait } from './portraits.ts'
-import { roles } from './roles.ts'
+import { roles, type Role } from './roles.ts'
 
 const fireDrill = [
   'The bell rings three times, for a minute each.',
@@ -41,12 +41,13 @@ function pdf(title: string, lines: string[]): string {
     '<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>',
   ]
   let text = '%PDF-1.4\n'
-  const places = objects.map((object, at) => {
-    const place = text.length
-    text += `${at + 1} 0 obj\n${object}\nendobj\n`
-    return `${String(place).padStart(10, '0')} 00000 n \n`
+  // The table at the end of the file lists where each object begins.
+  const positions = objects.map((object, index) => {
+    const start = text.length
+    text += `${index + 1} 0 obj\n${object}\nendobj\n`
+    return `${String(start).padStart(10, '0')} 00000 n \n`
   })
-  const table = `xref\n0 ${objects.length + 1}\n0000000000 65535 f \n${places.join('')}`
+  const table = `xref\n0 ${objects.length + 1}\n0000000000 65535 f \n${positions.join('')}`
   return `${text}${table}trailer<</Size ${objects.length + 1}/Root 1 0 R>>\nstartxref\n${text.length}\n%%EOF`
 }
 
@@ -56,23 +57,23 @@ export type DemoFiles = Record<string, StoredFile>
 
 /** Generates and stores the files that are attached to the demo entries. */
 export async function createFiles(dataDir: string): Promise<DemoFiles> {
-  const converted = Object.entries(pictures).map(
-    async ([title, svg]) =>
-      [title, await processImage(Buffer.from(svg), picture => picture.jpeg({ quality: 75 }).toBuffer())] as const,
-  )
+  const jpegs = Object.entries(pictures).map(async ([title, svg]) => {
+    const jpeg = await processImage(Buffer.from(svg), picture => picture.jpeg({ quality: 75 }).toBuffer())
+    return [title, jpeg] as const
+  })
   const contents = [
-    ...(await Promise.all(converted)),
+    ...(await Promise.all(jpegs)),
     ['Fire drill.pdf', pdf('Fire drill', fireDrill)],
     ['Breakfast, where things stand.pdf', pdf('Breakfast in the winter garden', breakfast)],
     ['lift noise.mp4', read('lift.mp4')],
   ] as const
   // Browsers upload a frame of each video as its preview.
-  const frame = `data:image/jpeg;base64,${read('lift.jpg').toString('base64')}`
-  const stored = contents.map(async ([title, content]) => {
+  const videoFrame = `data:image/jpeg;base64,${read('lift.jpg').toString('base64')}`
+  const files = contents.map(async ([title, content]) => {
     const file = await storeFile(dataDir, Readable.from([Buffer.from(content)]), { title, mimeType: '' })
-    return [title, await replacePreview(dataDir, file, frame)] as const
+    return [title, await replacePreview(dataDir, file, videoFrame)] as const
   })
-  return Object.fromEntries(await Promise.all(stored))
+  return Object.fromEntries(await Promise.all(files))
 }
 
 /** The profile picture of each demo user, and its original file, by the user's full name. */
@@ -80,19 +81,21 @@ export type Portraits = Record<string, { image: string; file: StoredFile }>
 
 export async function createPortraits(dataDir: string): Promise<Portraits> {
   await mkdir(join(dataDir, pictureFolder, 'users'), { recursive: true })
-  const people = [
-    ...roles,
-    ...smallGroup.flatMap(({ departments, colleagues }) =>
-      colleagues.map(one => ({ ...one, duty: departments.find(({ name }) => name === one.department)!.duty })),
-    ),
-  ].filter(({ look }) => look)
-  const drawn = people.map(async ({ name, look, duty }, at) => {
+  const people: Pick<Role, 'name' | 'look' | 'duty'>[] = [...roles]
+  for (const { departments, colleagues } of smallGroup) {
+    for (const { name, look, department } of colleagues) {
+      const { duty } = departments.find(({ name }) => name === department)!
+      people.push({ name, look, duty })
+    }
+  }
+  const peopleWithPortrait = people.filter(({ look }) => look)
+  const portraits = peopleWithPortrait.map(async ({ name, look, duty }, index) => {
     const image = `${pictureFolder}/users/${randomHex()}.jpg`
-    const svg = Buffer.from(portrait(look, duty, at))
+    const svg = Buffer.from(portrait(look, duty, index))
     const jpeg = await processImage(svg, picture => picture.jpeg().toBuffer())
     await writeFile(join(dataDir, image), jpeg)
     const file = await storeFile(dataDir, Readable.from([jpeg]), { title: '', mimeType: '' })
     return [name, { image, file }] as const
   })
-  return Object.fromEntries(await Promise.all(drawn))
+  return Object.fromEntries(await Promise.all(portraits))
 }

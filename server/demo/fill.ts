@@ -27,7 +27,7 @@ interface StoredQuorl extends DemoHotel {
 interface FillState {
   now: number
   random: Random
-  places: StoredQuorl[]
+  hotels: StoredQuorl[]
   portraits: Portraits
   /** ID of the demo's manager, in the format of `memberships`. */
   managedBy: string
@@ -38,21 +38,25 @@ interface FillState {
 export function fillDemo(
   db: Database,
   dataDir: string,
-  houses: DemoHotel[],
+  demoHotels: DemoHotel[],
   portraits: Portraits,
   passwordHash: string,
 ) {
   const now = unixNow()
-  const places = houses.map((house, at) => addHouse(db, dataDir, house, now - (900 + 37 * at) * secondsPerDay))
-  const state: FillState = { now, random: createRandom(20), places, portraits, managedBy: '', hired: 0 }
+  const hotels = demoHotels.map((hotel, index) =>
+    addHotel(db, dataDir, hotel, now - (900 + 37 * index) * secondsPerDay),
+  )
+  const state: FillState = { now, random: createRandom(20), hotels, portraits, managedBy: '', hired: 0 }
 
   for (const role of roles) addRole(db, state, role, passwordHash)
   state.managedBy = String(db.get<{ ID: number }>("SELECT ID FROM users WHERE login = 'manager'")!.ID)
   // Add the named colleagues before the generated ones, which may have the same names.
-  for (const place of places) for (const colleague of place.colleagues) addColleague(db, state, place, colleague)
-  for (const place of places) {
-    for (let count = place.colleagues.length; count < place.staff; count++) {
-      addColleague(db, state, place, randomColleague(state.random, place))
+  for (const hotel of hotels) {
+    for (const colleague of hotel.colleagues) addColleague(db, state, hotel, colleague)
+  }
+  for (const hotel of hotels) {
+    for (let count = hotel.colleagues.length; count < hotel.staff; count++) {
+      addColleague(db, state, hotel, randomColleague(state.random, hotel))
     }
   }
 }
@@ -69,37 +73,48 @@ function splitName(name: string) {
   return { name, givenName: name.slice(0, end), surName: name.slice(end + 1) }
 }
 
-function addRole(db: Database, { now, places, portraits }: FillState, role: Role, password: string) {
-  const { login, name, gender, position, duty, isNew, isExternal } = role
-  const memberHotels = places.slice(...role.houses)
+/** Adds a user with a login for the demo. */
+function addRole(db: Database, { now, hotels, portraits }: FillState, role: Role, passwordHash: string) {
+  const { login, name, gender, position, duty, isAdmin, isExternal } = role
+  const isNew = role.isNew ? 1 : 0
+  const memberHotels = hotels.slice(...role.houses)
+  const [homeHotel] = memberHotels
   const userID = db.insert('users', {
     ...splitName(name),
     login,
     position,
-    department: departmentFor(memberHotels[0]!, duty).name,
+    department: departmentFor(homeHotel!, duty).name,
     email: `${login}@brightquay.example`,
     image: portraits[name]?.image ?? null,
     gender: isNew ? 'unknown' : gender,
     role: isExternal ? 'external' : '',
-    homequorlID: memberHotels[0]!.quorlID,
+    homequorlID: homeHotel!.quorlID,
     lastChange: now,
     isDemo: 1,
-    password,
+    password: passwordHash,
     passwordTime: now,
     signsOn: role.signsOn ? 1 : 0,
-    ...(isNew && { isNew: 1, needsPassword: 1, needsPin: 1 }),
+    isNew,
+    needsPassword: isNew,
+    needsPin: isNew,
   })
   storePortrait(db, userID, portraits[name])
-  for (const place of memberHotels) {
-    db.insert('memberships', {
-      quorlID: place.quorlID,
-      userID,
-      states: [...(isExternal ? externalStates : []), ...(isNew ? [] : ['showUserImage'])].join(),
-      acceptTime: isNew ? null : role.wasAway ? now - 300 * secondsPerDay : now,
-    })
-    const groups = [departmentFor(place, duty).name, ...(role.isAdmin ? ['Admin', 'MainAdmin'] : [])]
-    for (const group of groups) db.insert('groupMembers', { groupID: place.groups[group]!, userID })
+
+  const states = isExternal ? [...externalStates] : []
+  if (!isNew) states.push('showUserImage')
+  for (const hotel of memberHotels) {
+    const acceptTime = acceptTimeOf(role, now)
+    db.insert('memberships', { quorlID: hotel.quorlID, userID, states: states.join(), acceptTime })
+    const groups = [departmentFor(hotel, duty).name]
+    if (isAdmin) groups.push('Admin', 'MainAdmin')
+    for (const group of groups) db.insert('groupMembers', { groupID: hotel.groups[group]!, userID })
   }
+}
+
+/** Returns when the user has accepted the privacy policy, or null if they never did. */
+function acceptTimeOf({ isNew, wasAway }: Role, now: number): number | null {
+  if (isNew) return null
+  return wasAway ? now - 300 * secondsPerDay : now
 }
 
 /** Member states of external users, which hide news, ideas, the handbook and the members from them. */
@@ -112,17 +127,18 @@ function randomColleague(random: Random, { departments }: DemoHotel): Colleague 
   return { name: `${givenName} ${surName}`, gender, department, position: random.pick(positions), look: '', awayFor }
 }
 
-function addColleague(db: Database, state: FillState, place: StoredQuorl, colleague: Colleague) {
-  const { now, random, places, portraits, managedBy } = state
+function addColleague(db: Database, state: FillState, hotel: StoredQuorl, colleague: Colleague) {
+  const { now, random, hotels, portraits, managedBy } = state
   const { name, gender, department, position, look, awayFor } = colleague
-  const { quorlID } = place
-  const isExternal = place.departments.find(one => one.name === department)!.duty === 'outside'
+  const { quorlID } = hotel
+  const { duty } = hotel.departments.find(({ name }) => name === department)!
+  const isExternal = duty === 'outside'
   const userID = db.insert('users', {
     ...splitName(name),
     ...unusedLogin(db, name),
     image: portraits[name]?.image ?? null,
     gender,
-    ...personalData(state, place, look),
+    ...personalData(state, hotel, look),
     position,
     department,
     role: isExternal ? 'external' : '',
@@ -131,38 +147,41 @@ function addColleague(db: Database, state: FillState, place: StoredQuorl, collea
     lastChange: now,
   })
   storePortrait(db, userID, portraits[name])
-  const states = [...(isExternal ? ['external', 'noNews'] : []), 'showUserImage'].join()
+  const states = isExternal ? 'external,noNews,showUserImage' : 'showUserImage'
   db.insert('memberships', { quorlID, userID, managedBy, states, acceptTime: now })
-  db.insert('groupMembers', { groupID: place.groups[department]!, userID })
-  if (awayFor)
+  db.insert('groupMembers', { groupID: hotel.groups[department]!, userID })
+  if (awayFor) {
     db.insert('absences', { userID, startTime: now - 3 * secondsPerDay, endTime: now + awayFor * secondsPerDay })
+  }
 
-  const second = random.pick(places)
-  if (random.once(8) && second !== place && !isExternal) {
-    db.insert('memberships', { quorlID: second.quorlID, userID, states: 'showUserImage', acceptTime: now })
+  // Some colleagues also work in another hotel.
+  const otherHotel = random.pick(hotels)
+  if (random.once(8) && otherHotel !== hotel && !isExternal) {
+    db.insert('memberships', { quorlID: otherHotel.quorlID, userID, states: 'showUserImage', acceptTime: now })
   }
 }
 
 /** Returns invented personal data of a demo user. The telephone numbers are from ranges reserved for fiction. */
-function personalData(state: FillState, place: DemoHotel, look: string) {
+function personalData(state: FillState, hotel: DemoHotel, look: string) {
   const { random, now } = state
-  const at = state.hired++
-  const number = String(at % 1000).padStart(3, '0')
-  const telefon = place.language === defaultLanguage ? `+44 20 7946 0${number}` : `+49 30 23125 ${number}`
-  const birthYear = /grey|white/.test(look) ? 1961 + random.below(10) : 1974 + random.below(25)
+  const index = state.hired++
+  const extension = String(index % 1000).padStart(3, '0')
+  const telefon = hotel.language === defaultLanguage ? `+44 20 7946 0${extension}` : `+49 30 23125 ${extension}`
+  const hasGreyHair = /grey|white/.test(look)
+  const birthYear = hasGreyHair ? 1961 + random.below(10) : 1974 + random.below(25)
   return {
     telefon: random.once(3) ? '' : telefon,
-    personnelNumber: String(10_000 + at),
+    personnelNumber: String(10_000 + index),
     birthDate: Date.UTC(birthYear, random.below(12), 1 + random.below(28)) / 1000,
     startDate: Math.floor(now / secondsPerDay - random.below(2500)) * secondsPerDay,
   }
 }
 
-const departmentFor = (house: DemoHotel, duty: DepartmentKey): Department =>
-  house.departments.find(department => department.duty === duty) ?? house.departments[0]!
+const departmentFor = (hotel: DemoHotel, duty: DepartmentKey): Department =>
+  hotel.departments.find(department => department.duty === duty) ?? hotel.departments[0]!
 
-function addHouse(db: Database, dataDir: string, house: DemoHotel, createTime: number): StoredQuorl {
-  const { name, language, mainColor, timezone = machineTimezone(), products, tmTools, wording, departments } = house
+function addHotel(db: Database, dataDir: string, hotel: DemoHotel, createTime: number): StoredQuorl {
+  const { name, language, mainColor, timezone = machineTimezone(), products, tmTools, wording, departments } = hotel
   const quorlID = db.insert('quorls', {
     name,
     language,
@@ -172,13 +191,13 @@ function addHouse(db: Database, dataDir: string, house: DemoHotel, createTime: n
     lastChange: createTime,
     products: JSON.stringify(products),
     tmTools: JSON.stringify(tmTools),
-    globals: JSON.stringify({ wording, ...house.globals }),
-    options: JSON.stringify(house.options ?? {}),
-    passwordPolicies: JSON.stringify(house.passwordPolicies ?? []),
+    globals: JSON.stringify({ wording, ...hotel.globals }),
+    options: JSON.stringify(hotel.options ?? {}),
+    passwordPolicies: JSON.stringify(hotel.passwordPolicies ?? []),
     privacyTime: unixNow() - 3 * secondsPerDay,
     chain: 'Brightquay Hotels',
   })
-  db.run('UPDATE quorls SET logo = ? WHERE ID = ?', writeLogo(dataDir, quorlID, house), quorlID)
+  db.run('UPDATE quorls SET logo = ? WHERE ID = ?', writeLogo(dataDir, quorlID, hotel), quorlID)
 
   const groups: StoredQuorl['groups'] = {}
   for (const { name, duty, color, tags } of departments) {
@@ -189,12 +208,13 @@ function addHouse(db: Database, dataDir: string, house: DemoHotel, createTime: n
   for (const name of ['Admin', 'MainAdmin']) groups[name] = db.insert('groups', { quorlID, name, isPublic: 0 })
   grantAccess(db, quorlID, null, memberRights)
 
-  const byDuty = departments.toReversed().map(({ name, duty }) => [duty, [groups[name]]])
-  addTrees(db, quorlID, house, Object.fromEntries(byDuty), createTime)
-  for (const { type, name, choices = [] } of wordsOf(house).metaTypes) {
+  // If several departments have the same duty, the first one is responsible.
+  const groupsByDuty = departments.toReversed().map(({ name, duty }) => [duty, [groups[name]]])
+  addTrees(db, quorlID, hotel, Object.fromEntries(groupsByDuty), createTime)
+  for (const { type, name, choices = [] } of wordsOf(hotel).metaTypes) {
     db.insert('metaTypes', { quorlID, type, name, choices: JSON.stringify(choices) })
   }
-  return { ...house, quorlID, groups }
+  return { ...hotel, quorlID, groups }
 }
 
 function writeLogo(dataDir: string, quorlID: number, { mainColor, logo }: DemoHotel): string {

@@ -13,32 +13,40 @@ import { groupID, nodeID, type DemoQuorl } from './fillTasks.ts'
 import type { DemoContext } from './demoContext.ts'
 
 /** Adds the calendars of each hotel, with appointments around today. */
-export function fillCalendar(stage: DemoContext, places: DemoQuorl[]) {
-  const { db, crowd } = stage
+export function fillCalendar(context: DemoContext, hotels: DemoQuorl[]) {
+  const { db, peopleNamed } = context
   for (const { house, name, color, for: groups, editors, isClosed } of calendars) {
-    const place = places[house]!
+    const hotel = hotels[house]!
     const isOpen = isClosed ? 0 : 1
-    const calendarID = db.insert('calendars', { quorlID: place.quorlID, name, color, isOpen })
-    const add = (who: object) => db.insert('calendarMembers', { calendarID, ...who })
-    for (const { ID: userID } of crowd(editors)) add({ userID, isEditor: 1 })
-    if (!groups) add({})
-    for (const duty of groups ?? []) add({ groupID: groupID(db, place, duty) })
+    const calendarID = db.insert('calendars', { quorlID: hotel.quorlID, name, color, isOpen })
+    for (const { ID: userID } of peopleNamed(editors)) {
+      db.insert('calendarMembers', { calendarID, userID, isEditor: 1 })
+    }
+    // A member without a user or group stands for everybody.
+    if (!groups) db.insert('calendarMembers', { calendarID })
+    for (const duty of groups ?? []) db.insert('calendarMembers', { calendarID, groupID: groupID(db, hotel, duty) })
   }
-  for (const appointment of appointments) addAppointment(stage, places[appointment.house]!, appointment)
+  for (const appointment of appointments) addAppointment(context, hotels[appointment.house]!, appointment)
 }
 
+/** Returns the calendar with this name, or else the user's own calendar, which is added if it doesn't exist. */
 function calendarOf(db: Database, { quorlID }: DemoQuorl, name: string | undefined, userID: number): number {
+  const sharedCalendarSql = 'SELECT ID FROM calendars WHERE quorlID = ? AND name = ?'
   const ownCalendarSql = 'SELECT ID FROM calendars WHERE quorlID = ? AND userID = ?'
-  const found = name
-    ? db.get<{ ID: number }>('SELECT ID FROM calendars WHERE quorlID = ? AND name = ?', quorlID, name)
+  const calendar = name
+    ? db.get<{ ID: number }>(sharedCalendarSql, quorlID, name)
     : db.get<{ ID: number }>(ownCalendarSql, quorlID, userID)
-  return found?.ID ?? db.insert('calendars', { quorlID, userID, name: '', color: '#5b6b7f' })
+  return calendar?.ID ?? db.insert('calendars', { quorlID, userID, name: '', color: '#5b6b7f' })
 }
 
 /** Moves a day at the weekend to the next Monday. */
-const workday = (day: Day) => day + Math.max(0, 8 - weekdayOf(day)) * (weekdayOf(day) > 5 ? 1 : 0)
+function workday(day: Day): Day {
+  const weekday = weekdayOf(day)
+  return weekday > 5 ? day + 8 - weekday : day
+}
 
-const asText = (day: Day) => {
+/** Formats a day as forms send it: "24.12.2026". */
+const formatDate = (day: Day) => {
   const { year, month, dayOfMonth } = dateOf(day)
   return `${dayOfMonth}.${month}.${year}`
 }
@@ -46,61 +54,61 @@ const asText = (day: Day) => {
 function timesOf({ days, hours, repeat }: DemoAppointment, now: number, timezone: string) {
   const today = localTime(now, timezone).day
   const [from, to = from] = days
-  const first = repeat ? workday(today + from) - 28 : today + from
+  // Series have begun four weeks ago.
+  const firstDay = repeat ? workday(today + from) - 28 : today + from
   const rule = repeat && { rate: 1, repeatType: repeat.type, dayOfWeek: repeat.dayOfWeek }
   if (!hours) {
-    const last = first + to - from
-    return { allDay: 'on', ignoreHours: 'on', startDate: asText(first), endDate: asText(last), ...rule } as const
+    const startDate = formatDate(firstDay)
+    const endDate = formatDate(firstDay + to - from)
+    return { allDay: 'on', ignoreHours: 'on', startDate, endDate, ...rule } as const
   }
-  const [start, end] = hours.map(one => `@${toUnixTime({ day: first, seconds: one * secondsPerHour }, timezone)}`) as [
-    string,
-    string,
-  ]
-  return { start, end, ...rule }
+  const timeAt = (hour: number) => `@${toUnixTime({ day: firstDay, seconds: hour * secondsPerHour }, timezone)}`
+  const [startHour, endHour] = hours
+  return { start: timeAt(startHour), end: timeAt(endHour), ...rule }
 }
 
-function addAppointment(stage: DemoContext, place: DemoQuorl, appointment: DemoAppointment) {
-  const { db, who, crowd, isPerson, when, tell, now } = stage
-  const { quorlID, timezone } = place
+function addAppointment(context: DemoContext, hotel: DemoQuorl, appointment: DemoAppointment) {
+  const { db, personNamed, peopleNamed, isPerson, timeAgo, addActivity, now } = context
+  const { quorlID, timezone } = hotel
+  // `to` contains first names, duties of groups, and "all".
   const { title, text = '', by, to = [], hoursAgo = 30 } = appointment
-  const author = who(by).ID
+  const isForAll = to.includes('all')
+  const invitedPeople = to.filter(isPerson)
+  const invitedDuties = to.filter(word => word !== 'all' && !isPerson(word))
+  const author = personNamed(by).ID
   const request: AppointmentEditRequest = {
     editOptions: { taskID: 0 },
     basicData: {
       head: title,
       text,
       quorlID,
-      calendarID: calendarOf(db, place, appointment.calendar, author),
+      calendarID: calendarOf(db, hotel, appointment.calendar, author),
       isPublic: 1,
-      locationID: nodeID(db, place, 'locations', appointment.place),
+      locationID: nodeID(db, hotel, 'locations', appointment.place),
     },
     stateOptions: { finishType: 'all', participation: to.length ? 1 : 0 },
     timeOptions: timesOf(appointment, now, timezone),
     notificationOptions: { role: { CREATER: 'no', RECIPIENTS: '30', SUBSCRIBER: 'no' } },
     recipients: {
-      user: to.filter(isPerson).map(name => who(name).ID),
-      group: to.filter(word => word !== 'all' && !isPerson(word)).map(duty => groupID(db, place, duty)),
-      ...(to.includes('all') && { all: true }),
+      user: invitedPeople.map(name => personNamed(name).ID),
+      group: invitedDuties.map(duty => groupID(db, hotel, duty)),
+      all: isForAll ? true : undefined,
     },
   }
   const created = createAppointment(db, quorlID, parseAppointmentInput(db, request, timezone), { userID: author })
-  const createTime = when(hoursAgo, timezone)
+  const createTime = timeAgo(hoursAgo, timezone)
   db.run('UPDATE appointmentVersions SET createTime = ? WHERE ID = ?', createTime, created.versionID)
 
   // Replies belong to the next occurrence of a series.
   const entry = findEntry(db, { ...appointmentRef(created), dayID: appointment.repeat ? 0 : created.dayID })!
-  stage.addFiles({ ...entry, ...filesOfVersion(created.versionID) }, '', appointment.files ?? [], by, createTime)
+  context.addFiles({ ...entry, ...filesOfVersion(created.versionID) }, '', appointment.files ?? [], by, createTime)
   const invited = invitedUsers(db, created).filter(ID => ID !== author)
-  tell(entry, { by, action: 'invite', text, time: createTime, to: invited })
+  addActivity(entry, { by, action: 'invite', text, time: createTime, to: invited })
   for (const state of ['accepted', 'maybe', 'denied'] as const satisfies ParticipationState[]) {
-    crowd(appointment[state]).forEach(({ ID: userID }, at) =>
-      db.insert('appointmentAnswers', {
-        eventID: entry.itemID,
-        userID,
-        state,
-        since: when(Math.max(0.1, hoursAgo - 3 - 2 * at), timezone),
-      }),
-    )
+    for (const [index, { ID: userID }] of peopleNamed(appointment[state]).entries()) {
+      const since = timeAgo(Math.max(0.1, hoursAgo - 3 - 2 * index), timezone)
+      db.insert('appointmentAnswers', { eventID: entry.itemID, userID, state, since })
+    }
   }
-  if (appointment.comments) fillComments(stage, { entry, hoursAgo, timezone }, appointment.comments)
+  if (appointment.comments) fillComments(context, { entry, hoursAgo, timezone }, appointment.comments)
 }

@@ -14,12 +14,11 @@ export function fillClusters(db: Database) {
   )
   const idOf = (login: string) => db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', login)!.ID
   const named = [{ type: 'user' as const, ID: idOf('headoffice'), tools }]
-  const baltic = hotels.filter(({ name }) => balticTowns.some(town => name.endsWith(town)))
-  for (const [name, quorls] of [
-    ['Brightquay hotels', hotels],
-    ['Baltic coast', baltic],
-  ] as const) {
-    const quorlIDs = quorls.map(({ ID }) => ID)
+  function addCluster(name: string, members: typeof hotels) {
+    const quorlIDs = members.map(({ ID }) => ID)
     if (quorlIDs.length) writeCluster(db, { name, quorlIDs, named }, { createrID: idOf('admin') })
   }
+  addCluster('Brightquay hotels', hotels)
+  const balticHotels = hotels.filter(({ name }) => balticTowns.some(town => name.endsWith(town)))
+  addCluster('Baltic coast', balticHotels)
 }

@@ -1,3 +1,4 @@
+import type { Database } from '../core/data/database.ts'
 import { secondsPerHour } from '../core/time/time.ts'
 import { saveChecklist } from '../checklists/checklists.ts'
 import { findEntry } from '../entries/entryKinds.ts'
@@ -15,36 +16,40 @@ import type { DemoContext } from './demoContext.ts'
  * Adds references, guest chats and partners to the handovers of the demo. Add the tasks first, since some references
  * lead to them.
  */
-export function fillHandovers(stage: DemoContext) {
+export function fillHandovers(context: DemoContext) {
   for (const post of handovers) {
-    const { ID } = stage.db.get<{ ID: number }>(
+    const { ID } = context.db.get<{ ID: number }>(
       "SELECT ID FROM posts WHERE kind = 'handover' AND title = ?",
       post.title,
     )!
-    const entry = findEntry(stage.db, { kind: 'handover', ID, dayID: 0 })!
-    addReferences(stage, entry, post)
-    if (post.guest) addChat(stage, entry, post.guest)
-    if (post.partner) addPartner(stage, entry, post.partner)
+    const entry = findEntry(context.db, { kind: 'handover', ID, dayID: 0 })!
+    addReferences(context, entry, post)
+    if (post.guest) addChat(context, entry, post.guest)
+    if (post.partner) addPartner(context, entry, post.partner)
   }
 }
 
 /** Stores references to other entries as hidden attachments, as forms do. */
 function addReferences({ db }: DemoContext, entry: Entry, { checklist, origins = [], followUps = [] }: DemoPost) {
   const { createrID, createTime } = entry
-  const add = (role: string, item: object) =>
+  const addReference = (role: string, item: object) =>
     addFile(db, { poolID: poolFor(db, entry), role, item: JSON.stringify(item), hidden: 1, createrID, createTime })
-  if (checklist) add('checklist', { ID: saveChecklist(db, createrID, null, { quests: checklists[checklist] }).ID })
-  for (const [word, titles] of Object.entries({ origin: origins, followUp: followUps })) {
-    for (const title of titles) {
-      const task = db.get<{ type: string; taskID: number; dayID: number }>(
-        `SELECT taskDays.type, taskID, dayID FROM taskDays JOIN taskVersions ON taskVersions.ID = versionID
-         WHERE title = ? AND list != 'template'`,
-        title,
-      )
-      if (!task) throw new Error(`Nothing in the demo is called ${title}`)
-      add(`${task.type}/${word}`, task)
-    }
+  if (checklist) {
+    const { ID } = saveChecklist(db, createrID, null, { quests: checklists[checklist] })
+    addReference('checklist', { ID })
   }
+  for (const task of origins.map(title => taskNamed(db, title))) addReference(`${task.type}/origin`, task)
+  for (const task of followUps.map(title => taskNamed(db, title))) addReference(`${task.type}/followUp`, task)
+}
+
+function taskNamed(db: Database, title: string) {
+  const task = db.get<{ type: string; taskID: number; dayID: number }>(
+    `SELECT taskDays.type, taskID, dayID FROM taskDays JOIN taskVersions ON taskVersions.ID = versionID
+     WHERE title = ? AND list != 'template'`,
+    title,
+  )
+  if (!task) throw new Error(`Nothing in the demo is called ${title}`)
+  return task
 }
 
 function setOptions({ db }: DemoContext, { ID }: Entry, options: object) {
@@ -63,35 +68,34 @@ function guestUser({ db, now }: DemoContext, quorlID: number): number {
   return ID
 }
 
-function addChat(stage: DemoContext, entry: Entry, { messages, ...guest }: NonNullable<DemoPost['guest']>) {
-  const { db, who, now } = stage
-  const guestID = guestUser(stage, entry.quorlID)
-  setOptions(stage, entry, { guest })
+function addChat(context: DemoContext, entry: Entry, { messages, ...guest }: NonNullable<DemoPost['guest']>) {
+  const { db, personNamed, now } = context
+  const guestID = guestUser(context, entry.quorlID)
+  setOptions(context, entry, { guest })
   const place = { kind: entry.kind, entryID: entry.ID, dayID: 0 }
   const threadID = db.insert('commentThreads', { ...place, type: 'BOT' })
   for (const { by, hoursLater, text } of messages) {
     const createTime = Math.min(now, Math.round(entry.createTime + hoursLater * secondsPerHour))
-    const createrID = by ? who(by).ID : guestID
+    const createrID = by ? personNamed(by).ID : guestID
     const commentID = db.insert('comments', { threadID, createrID, text, contentType: 'text/plain', createTime })
-    if (by) db.insert('guestMessages', { commentID, sent: createTime, delivered: createTime, read: createTime + 60 })
-    else
-      notify(
-        db,
-        { entry, action: 'comment', userID: guestID, text, commentID, time: createTime },
-        recipientsOf(db, entry),
-      )
+    if (by) {
+      db.insert('guestMessages', { commentID, sent: createTime, delivered: createTime, read: createTime + 60 })
+    } else {
+      const event = { entry, action: 'comment', userID: guestID, text, commentID, time: createTime } as const
+      notify(db, event, recipientsOf(db, entry))
+    }
   }
 }
 
-function addPartner(stage: DemoContext, entry: Entry, { done = [], ...partner }: NonNullable<DemoPost['partner']>) {
-  setOptions(stage, entry, { partner })
+function addPartner(context: DemoContext, entry: Entry, { done = [], ...partner }: NonNullable<DemoPost['partner']>) {
+  setOptions(context, entry, { partner })
   for (const { by, hoursLater, action, result } of done) {
-    stage.db.insert('partnerJobs', {
+    context.db.insert('partnerJobs', {
       postID: entry.ID,
       action,
       label: partner.actions.find(one => one.action === action)!.label,
       fields: '{}',
-      createrID: stage.who(by).ID,
+      createrID: context.personNamed(by).ID,
       createTime: Math.round(entry.createTime + hoursLater * secondsPerHour),
       status: 'done',
       results: JSON.stringify([result]),

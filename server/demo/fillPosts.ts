@@ -1,6 +1,7 @@
 import type { Database } from '../core/data/database.ts'
 import { defaultReactions } from '../core/org/defaultReactions.ts'
 import { secondsPerDay, unixNow } from '../core/time/time.ts'
+import type { Entry } from '../entries/entry.ts'
 import { findEntry } from '../entries/entryKinds.ts'
 import { fileFolder } from '../entries/files/attachments.ts'
 import { markEntryRead, setReaderFlag } from '../entries/readers.ts'
@@ -19,12 +20,12 @@ import { fillPoll } from './entries/polls.ts'
 import type { DemoContext } from './demoContext.ts'
 
 /** Adds posts with their comments, files and reactions, and the respective activities and notifications. */
-export function fillPosts(stage: DemoContext) {
-  const { db, now } = stage
+export function fillPosts(context: DemoContext) {
+  const { db, now } = context
   const quorls = db.all<Quorl>('SELECT ID, timezone FROM quorls ORDER BY ID LIMIT 3')
   db.run('UPDATE quorls SET options = json_patch(options, ?)', JSON.stringify(defaultReactions))
-  for (const post of [...news, ...handovers, ...ideas]) addPost(stage, quorls[post.house]!, post)
-  fillMoments(stage)
+  for (const post of [...news, ...handovers, ...ideas]) addPost(context, quorls[post.house]!, post)
+  fillMoments(context)
   addTipps(db, now)
 }
 
@@ -33,19 +34,20 @@ interface Quorl {
   timezone: string
 }
 
-function addPost(stage: DemoContext, { ID: quorlID, timezone }: Quorl, post: DemoPost) {
-  const { db, files, now, who } = stage
+function addPost(context: DemoContext, { ID: quorlID, timezone }: Quorl, post: DemoPost) {
+  const { db, files, now, personNamed } = context
   const { kind = 'news', by, hoursAgo, title, groups = [], tags = '', meta = {} } = post
   const metaTypes = db.all<{ ID: number; name: string }>('SELECT ID, name FROM metaTypes WHERE quorlID = ?', quorlID)
+  let { text } = post
+  for (const { ID, name } of metaTypes) text = text.replaceAll(`{${name}}`, String(ID))
+  /** The pictures in the text, which also have to be attached to the post. */
   const pictures: string[] = []
-  const text = metaTypes
-    .reduce((text, { ID, name }) => text.replaceAll(`{${name}}`, String(ID)), post.text)
-    .replace(/<img src="([^"/]+)"/g, (_all, picture) => {
-      pictures.push(picture)
-      return `<img src="/${fileFolder}${files[picture]!.file}" width="720" height="480"`
-    })
-  const createTime = stage.when(hoursAgo, timezone)
-  const createrID = who(by).ID
+  text = text.replace(/<img src="([^"/]+)"/g, (_tag, picture) => {
+    pictures.push(picture)
+    return `<img src="/${fileFolder}${files[picture]!.file}" width="720" height="480"`
+  })
+  const createTime = context.timeAgo(hoursAgo, timezone)
+  const createrID = personNamed(by).ID
   const postID = db.insert('posts', {
     kind,
     quorlID,
@@ -58,7 +60,7 @@ function addPost(stage: DemoContext, { ID: quorlID, timezone }: Quorl, post: Dem
     lastAction: createTime,
     options: JSON.stringify({
       ...post.options,
-      ...(post.category && { categoryID: ideaCategoryNamed(db, quorlID, post.category) }),
+      categoryID: post.category ? ideaCategoryNamed(db, quorlID, post.category) : undefined,
     }),
   })
   db.run(
@@ -72,41 +74,44 @@ function addPost(stage: DemoContext, { ID: quorlID, timezone }: Quorl, post: Dem
     if (meta[name]) db.run('INSERT INTO entryMeta VALUES (?, ?, 0, ?, ?)', kind, postID, ID, meta[name])
   }
   const entry = findEntry(db, { kind, ID: postID, dayID: 0 })!
-  stage.addFiles(entry, '', [...pictures, ...(post.files ?? [])], by, createTime)
+  context.addFiles(entry, '', [...pictures, ...(post.files ?? [])], by, createTime)
 
   const recipients = recipientsOf(db, { ID: postID })
   markEntryRead(db, entry, createrID)
   addReaders(db, { kind, postID, createTime, now }, recipients)
-  for (const { ID } of stage.crowd(post.likes)) setReaderFlag(db, entry, ID, 'isLiker', true)
+  for (const { ID } of context.peopleNamed(post.likes)) setReaderFlag(db, entry, ID, 'isLiker', true)
 
-  if (post.poll) fillPoll(stage, { ID: postID, createrID, createTime }, post.poll)
-  if (post.announced) {
-    const { imgKey, days, teaser = null } = post.announced
-    db.insert('announcements', {
-      kind,
-      entryID: postID,
-      dayID: 0,
-      quorlID,
-      headline: title,
-      teaser,
-      imgType: 'predefined',
-      imgKey,
-      expiration: 'time',
-      expirationTime: now + days * secondsPerDay,
-      isForAll: 0,
-      createrID,
-      createTime,
-    })
-  }
-  stage.memorize(entry, post.notes, createTime)
-  stage.tell(entry, { by, action: 'create', text, time: createTime, to: recipients })
+  if (post.poll) fillPoll(context, { ID: postID, createrID, createTime }, post.poll)
+  if (post.announced) addAnnouncement(context, entry, post.announced)
+  context.addToWatchLists(entry, post.notes, createTime)
+  context.addActivity(entry, { by, action: 'create', text, time: createTime, to: recipients })
   const closed = post.isClosed ? { closerID: createrID, closeTime: createTime + 2 * secondsPerDay } : undefined
-  const lastWord = fillComments(stage, { entry, hoursAgo, timezone, closed }, post.comments)
-  if (lastWord) db.update('posts', postID, { lastAction: lastWord })
+  const lastCommentTime = fillComments(context, { entry, hoursAgo, timezone, closed }, post.comments)
+  if (lastCommentTime) db.update('posts', postID, { lastAction: lastCommentTime })
   for (const { status, by, hoursLater, text } of post.decisions ?? []) {
-    const time = stage.when(hoursAgo - hoursLater, timezone)
-    addStep(db, postRow(db, postID)!, { status, reason: text, createrID: who(by).ID, createTime: time })
+    const time = context.timeAgo(hoursAgo - hoursLater, timezone)
+    addStep(db, postRow(db, postID)!, { status, reason: text, createrID: personNamed(by).ID, createTime: time })
   }
+}
+
+/** Shows a post on the home page. */
+function addAnnouncement({ db, now }: DemoContext, entry: Entry, announced: NonNullable<DemoPost['announced']>) {
+  const { imgKey, days, teaser = null } = announced
+  db.insert('announcements', {
+    kind: entry.kind,
+    entryID: entry.ID,
+    dayID: 0,
+    quorlID: entry.quorlID,
+    headline: entry.title,
+    teaser,
+    imgType: 'predefined',
+    imgKey,
+    expiration: 'time',
+    expirationTime: now + days * secondsPerDay,
+    isForAll: 0,
+    createrID: entry.createrID,
+    createTime: entry.createTime,
+  })
 }
 
 /**

@@ -31,8 +31,8 @@ export interface DemoQuorl {
 }
 
 /** Adds tasks as if they had been created and completed over the last weeks. */
-export function fillTasks(stage: DemoContext) {
-  const { db } = stage
+export function fillTasks(context: DemoContext) {
+  const { db } = context
   db.run('UPDATE quorls SET options = json_patch(options, ?)', JSON.stringify(defaultRepairTypes))
   const places = db
     .all<Omit<DemoQuorl, 'house'>>('SELECT ID AS quorlID, timezone FROM quorls ORDER BY ID LIMIT 3')
@@ -40,7 +40,7 @@ export function fillTasks(stage: DemoContext) {
   setTypes(db, places[0]!)
   // Create the oldest first, so that their numbers increase with time.
   const inOrder = tasks.toSorted((a, b) => b.hoursAgo - a.hoursAgo)
-  for (const task of inOrder) addTask(stage, places[task.house]!, task)
+  for (const task of inOrder) addTask(context, places[task.house]!, task)
   return places
 }
 
@@ -115,15 +115,15 @@ function backdate(db: Database, time: number, work: () => OccurrenceRow): Occurr
   return findOccurrence(db, taskID, dayID)!
 }
 
-function addTask(stage: DemoContext, place: DemoQuorl, task: DemoTask) {
-  const { db, who } = stage
+function addTask(context: DemoContext, place: DemoQuorl, task: DemoTask) {
+  const { db, personNamed } = context
   const { quorlID, timezone } = place
-  const author = { userID: who(task.by).ID }
-  const createTime = stage.when(task.hoursAgo, timezone)
+  const author = { userID: personNamed(task.by).ID }
+  const createTime = context.timeAgo(task.hoursAgo, timezone)
   const list = listOfType(db, task.type ?? 'TASK', quorlID)
-  const input = parseTaskInput(db, requestOf(stage, place, task, list.tree), list, timezone)
+  const input = parseTaskInput(db, requestOf(context, place, task, list.tree), list, timezone)
   let current = backdate(db, createTime, () => {
-    const ticket = addFiles(stage, author.userID, task)
+    const ticket = addFiles(context, author.userID, task)
     const created = createTask(db, quorlID, list, input, { ...author, ticket }, noFields)
     db.run('UPDATE taskVersions SET createTime = ? WHERE ID = ?', createTime, created.versionID)
     db.run('UPDATE taskDays SET createTime = ? WHERE taskID = ?', createTime, created.taskID)
@@ -134,24 +134,24 @@ function addTask(stage: DemoContext, place: DemoQuorl, task: DemoTask) {
     const { eventID } = current
     db.run('UPDATE taskDays SET secondaryState = ?, parkingReason = ? WHERE eventID = ?', ...task.parked, eventID)
   }
-  answerChecklist(stage, place, current, task)
+  answerChecklist(context, place, current, task)
   for (const { by, action, hoursAgo, result, fields = {} } of task.steps ?? []) {
-    current = backdate(db, stage.when(hoursAgo, timezone), () => {
+    current = backdate(db, context.timeAgo(hoursAgo, timezone), () => {
       const additionalFields = Object.entries(fields).map(([name, value]) => ({ name, value }))
-      applyStatusAction(db, current, who(by).ID, { action, taskID: current.taskID, result, additionalFields })
+      applyStatusAction(db, current, personNamed(by).ID, { action, taskID: current.taskID, result, additionalFields })
       return current
     })
   }
   const entry = findEntry(db, taskRef(current))!
-  stage.memorize(entry, task.notes, createTime)
-  if (task.comments) fillComments(stage, { entry, hoursAgo: task.hoursAgo, timezone }, task.comments)
+  context.addToWatchLists(entry, task.notes, createTime)
+  if (task.comments) fillComments(context, { entry, hoursAgo: task.hoursAgo, timezone }, task.comments)
   if (task.repeat) completePastOccurrences(db, current, task)
 }
 
 export const noFields = { dataTypeID: null, customFieldPoolID: null }
 
-export function requestOf(stage: DemoContext, place: DemoQuorl, task: DemoTask, tree?: string): TaskEditRequest {
-  const { db, who, isPerson } = stage
+export function requestOf(context: DemoContext, place: DemoQuorl, task: DemoTask, tree?: string): TaskEditRequest {
+  const { db, personNamed, isPerson } = context
   const { due, repeat, asks = [] } = task
   const today = localTime(unixNow(), place.timezone).day
   const deadline = due && toUnixTime({ day: today + due[0], seconds: due[1] * secondsPerHour }, place.timezone)
@@ -183,10 +183,10 @@ export function requestOf(stage: DemoContext, place: DemoQuorl, task: DemoTask, 
       additionalFields: Object.entries(task.fields ?? {}).map(([name, value]) => ({ name, value })),
     },
     recipients: {
-      user: task.to.filter(isPerson).map(name => who(name).ID),
+      user: task.to.filter(isPerson).map(name => personNamed(name).ID),
       group: task.to.filter(word => !isPerson(word)).map(duty => groupID(db, place, duty)),
     },
-    observers: { user: (task.observers ?? []).map(name => who(name).ID) },
+    observers: { user: (task.observers ?? []).map(name => personNamed(name).ID) },
   }
 }
 
@@ -213,14 +213,14 @@ export function addFiles(
 }
 
 function answerChecklist(
-  { db, who, when }: DemoContext,
+  { db, personNamed, timeAgo }: DemoContext,
   { timezone }: DemoQuorl,
   occurrence: OccurrenceRow,
   { answers }: DemoTask,
 ) {
   if (!answers) return
-  const userID = who(answers.by).ID
-  const createTime = when(answers.hoursAgo, timezone)
+  const userID = personNamed(answers.by).ID
+  const createTime = timeAgo(answers.hoursAgo, timezone)
   const quests = db.all<{ ID: number }>(
     "SELECT ID FROM quests WHERE checklistID = ? AND questType != 'headline' ORDER BY pos",
     occurrence.checklistID,

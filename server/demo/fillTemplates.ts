@@ -10,16 +10,16 @@ import { templates, type DemoTemplate } from './entries/templates.ts'
 const lastUsed = ['Open the pool', 'Prepare a wedding']
 
 /** Adds templates and drafts of tasks. */
-export function fillTemplates(stage: DemoContext, places: DemoQuorl[]) {
-  for (const template of templates) addTemplate(stage, places[template.content.house]!, template)
-  addWelcome(stage, places[0]!)
-  remember(stage.db, stage.who('Tomás').ID, stage.now)
+export function fillTemplates(context: DemoContext, places: DemoQuorl[]) {
+  for (const template of templates) addTemplate(context, places[template.content.house]!, template)
+  addWelcome(context, places[0]!)
+  remember(context.db, context.personNamed('Tomás').ID, context.now)
 }
 
 /** Adds the message that welcomes new users of the first hotel. */
-function addWelcome({ db, who, when }: DemoContext, { quorlID, timezone }: DemoQuorl) {
-  const createrID = who('Tomás').ID
-  const createTime = when(800, timezone)
+function addWelcome({ db, personNamed, timeAgo }: DemoContext, { quorlID, timezone }: DemoQuorl) {
+  const createrID = personNamed('Tomás').ID
+  const createTime = timeAgo(800, timezone)
   const entryID = db.insert('posts', {
     kind: 'handover',
     quorlID,
@@ -54,18 +54,18 @@ function addWelcome({ db, who, when }: DemoContext, { quorlID, timezone }: DemoQ
 }
 
 function addTemplate(
-  stage: DemoContext,
+  context: DemoContext,
   place: DemoQuorl,
   { type, content, options, isDraft, ...template }: DemoTemplate,
 ) {
-  const { db, who } = stage
+  const { db, personNamed } = context
   const { quorlID, timezone } = place
-  const userID = who(content.by).ID
+  const userID = personNamed(content.by).ID
   const word = type.toUpperCase()
   const list = listOfType(db, word, quorlID)
-  const request = requestOf(stage, place, { ...content, type: `${word}_TEMPLATE` }, list.tree)
+  const request = requestOf(context, place, { ...content, type: `${word}_TEMPLATE` }, list.tree)
   const input = { ...parseTaskInput(db, request, list, timezone), isDraft: !!isDraft }
-  const ticket = addFiles(stage, userID, content)
+  const ticket = addFiles(context, userID, content)
   const { taskID } = createTask(db, quorlID, list, input, { userID, ticket }, noFields)
   const record = { title: isDraft ? '' : content.title, description: template.description ?? '' }
   db.insert('templates', {
@@ -80,7 +80,7 @@ function addTemplate(
     categoryID: nodeID(db, place, `template ${type}`, template.category) ?? null,
     options: JSON.stringify(options),
     createrID: userID,
-    createTime: stage.when(content.hoursAgo, timezone),
+    createTime: context.timeAgo(content.hoursAgo, timezone),
   })
 }
 

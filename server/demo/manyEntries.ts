@@ -40,11 +40,13 @@ const defaultOptions = {
   reminder: {},
 }
 
-const tables = ['taskVersions', 'tasks', 'taskDays', 'taskRecipients', 'taskHistory'] as const
+const tables: Table[] = ['taskVersions', 'tasks', 'taskDays', 'taskRecipients', 'taskHistory']
 const batchSize = 10_000
 
-/** Returns the rows of a task, one for each table. Only completed tasks have a history. */
-function rowsOf(entry: PlainEntry, versionID: number, taskID: number, eventID: number): Row[] {
+type Table = 'taskVersions' | 'tasks' | 'taskDays' | 'taskRecipients' | 'taskHistory'
+
+/** Returns the row of a task in each table. Only completed tasks have a history. */
+function rowsOf(entry: PlainEntry, versionID: number, taskID: number, eventID: number): Record<Table, Row | undefined> {
   const { quorlID, list, title, text, recipientID: userID, state, since, deadline, dayID, checklistID } = entry
   const { type, createrID, createTime, priority, isPublic, categoryID, locationID } = entry
   const common: Record<string, SQLInputValue> = {
@@ -58,35 +60,35 @@ function rowsOf(entry: PlainEntry, versionID: number, taskID: number, eventID: n
   }
   const extra = { catExtra: entry.catExtra ?? '', locExtra: entry.locExtra ?? '' }
   const options = JSON.stringify({ ...defaultOptions, recipients: { user: [userID], group: [] } })
-  return [
-    { ID: versionID, title, text, ...extra, checklistID, options, ...common },
-    { ID: taskID, quorlID, list, versionID },
-    { eventID, taskID, dayID, versionID, deadline, state, stateTime: since, quorlID, list, ...common },
-    { eventID, userID, state, since },
-    ...(state === 'done' ? [{ eventID, userID, createrID: userID, action: 'do', state, createTime: since }] : []),
-  ]
+  const completion = { eventID, userID, createrID: userID, action: 'do', state, createTime: since }
+  return {
+    taskVersions: { ID: versionID, title, text, ...extra, checklistID, options, ...common },
+    tasks: { ID: taskID, quorlID, list, versionID },
+    taskDays: { eventID, taskID, dayID, versionID, deadline, state, stateTime: since, quorlID, list, ...common },
+    taskRecipients: { eventID, userID, state, since },
+    taskHistory: state === 'done' ? completion : undefined,
+  }
 }
 
+/** Returns the last ID that was used in this table, even if the row is deleted. */
+const lastIDOf = (db: Database, table: Table) =>
+  db.get<{ last: number }>('SELECT seq AS last FROM sqlite_sequence WHERE name = ?', table)?.last ?? 0
+
 /** Inserts many tasks in little time. */
-export function insertEntries(db: Database, count: number, entryAt: (at: number) => PlainEntry) {
-  const [version, task, event] = tables
-    .slice(0, 3)
-    .map(
-      table => db.get<{ last: number }>('SELECT seq AS last FROM sqlite_sequence WHERE name = ?', table)?.last ?? 0,
-    ) as [number, number, number]
+export function insertEntries(db: Database, count: number, entryAt: (index: number) => PlainEntry) {
+  const nextVersionID = lastIDOf(db, 'taskVersions') + 1
+  const nextTaskID = lastIDOf(db, 'tasks') + 1
+  const nextEventID = lastIDOf(db, 'taskDays') + 1
   withoutIndexes(db, [...tables], () => {
     for (let start = 0; start < count; start += batchSize) {
-      const rows = Array.from({ length: Math.min(batchSize, count - start) }, (_, index) => {
-        const at = start + index
-        return rowsOf(entryAt(at), version + at + 1, task + at + 1, event + at + 1)
-      })
-      tables.forEach((table, at) =>
-        insertAll(
-          db,
-          table,
-          rows.flatMap(row => row.slice(at, at + 1)),
-        ),
-      )
+      const batch: Record<Table, Row | undefined>[] = []
+      for (let index = start; index < Math.min(start + batchSize, count); index++) {
+        batch.push(rowsOf(entryAt(index), nextVersionID + index, nextTaskID + index, nextEventID + index))
+      }
+      for (const table of tables) {
+        const rows = batch.map(entryRows => entryRows[table]).filter(row => row !== undefined)
+        insertAll(db, table, rows)
+      }
     }
   })
 }

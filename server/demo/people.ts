@@ -9,15 +9,21 @@ export interface Colleague {
   awayFor?: number
 }
 
+/** Returns the colleagues in a department. `look` begins with their pronoun. */
 const group = (department: string, people: [name: string, position: string, look: string, awayFor?: number][]) =>
   people.map(([name, position, look, awayFor]): Colleague => ({
     name,
-    gender: look.startsWith('she') ? 'female' : look.startsWith('he') ? 'male' : 'diverse',
+    gender: genderOf(look),
     department,
     position,
     look,
     awayFor,
   }))
+
+function genderOf(look: string): Colleague['gender'] {
+  if (look.startsWith('she')) return 'female'
+  return look.startsWith('he') ? 'male' : 'diverse'
+}
 
 /** The colleagues in each hotel of the demo, besides those with a demo login. Each first name is unique. */
 export const staff: Colleague[][] = [

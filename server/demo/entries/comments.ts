@@ -23,14 +23,14 @@ const reactionTypes = Object.values(defaultReactions.momentsData.reactionTypes)
 
 /** Adds reactions to a comment, or to the entry itself if `commentID` is 0. */
 export function fillReactions(
-  { db, crowd }: DemoContext,
+  { db, peopleNamed }: DemoContext,
   entryRef: EntryRef,
   commentID: number,
   reactions: DemoReactions = {},
 ) {
   const { kind, ID: entryID, dayID } = entryRef
   for (const { id, type } of reactionTypes) {
-    for (const { ID: userID } of crowd(reactions[type as Reaction])) {
+    for (const { ID: userID } of peopleNamed(reactions[type as Reaction])) {
       db.insert('reactions', { kind, entryID, dayID, commentID, userID, reactionTypeID: id })
     }
   }
@@ -46,8 +46,8 @@ interface Talk {
 }
 
 /** Adds the comments of an entry. Returns the time of the last one. */
-export function fillComments(stage: DemoContext, talk: Talk, comments: DemoComment[] = []): number {
-  const { db, who, tell, when } = stage
+export function fillComments(context: DemoContext, talk: Talk, comments: DemoComment[] = []): number {
+  const { db, personNamed, addActivity, timeAgo } = context
   const { entry, timezone, closed } = talk
   const { kind, ID: entryID, dayID } = entry
   const threadID = db.insert('commentThreads', { kind, entryID, dayID, open: closed ? 0 : 1, ...closed })
@@ -56,13 +56,13 @@ export function fillComments(stage: DemoContext, talk: Talk, comments: DemoComme
   function add(comment: DemoComment, after: number, isReplyTo: number | null) {
     const { by, files = [], reactions = {}, replies = [] } = comment
     const hoursAgo = Math.max(0.02, after - comment.hoursLater)
-    const createTime = when(hoursAgo, timezone)
+    const createTime = timeAgo(hoursAgo, timezone)
     last = Math.max(last, createTime)
     const text = comment.text.replace(/@(\p{L}+)/gu, (_all, name) => {
-      const { ID, name: fullName } = who(name)
+      const { ID, name: fullName } = personNamed(name)
       return `<a href="/user/show/${ID}">@${fullName}</a>`
     })
-    const createrID = who(by).ID
+    const createrID = personNamed(by).ID
     const commentID = db.insert('comments', {
       threadID,
       createrID,
@@ -71,12 +71,16 @@ export function fillComments(stage: DemoContext, talk: Talk, comments: DemoComme
       isReplyTo,
       createTime,
     })
-    stage.addFiles(entry, `comment/${commentID}`, files, by, createTime)
-    fillReactions(stage, entry, commentID, reactions)
+    context.addFiles(entry, `comment/${commentID}`, files, by, createTime)
+    fillReactions(context, entry, commentID, reactions)
     const { userIDs } = findMentions(text)
     const details = { by, text, time: createTime, commentID }
-    tell(entry, { ...details, action: 'mention', to: userIDs })
-    tell(entry, { ...details, action: 'comment', to: entry.getParticipants().filter(ID => !userIDs.includes(ID)) })
+    addActivity(entry, { ...details, action: 'mention', to: userIDs })
+    addActivity(entry, {
+      ...details,
+      action: 'comment',
+      to: entry.getParticipants().filter(ID => !userIDs.includes(ID)),
+    })
     for (const reply of replies) add(reply, hoursAgo, commentID)
   }
 

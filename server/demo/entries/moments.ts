@@ -42,19 +42,19 @@ const moments: DemoMoment[] = [
 ]
 
 /** Adds the moments of the first hotel. */
-export function fillMoments(stage: DemoContext) {
-  const { db, now, who } = stage
+export function fillMoments(context: DemoContext) {
+  const { db, now, personNamed } = context
   const { ID: quorlID, timezone } = db.get<{ ID: number; timezone: string }>(
     'SELECT ID, timezone FROM quorls ORDER BY ID LIMIT 1',
   )!
   for (const { by, hoursAgo, text, files = [], reactions, comments } of moments.toReversed()) {
-    const createTime = Math.min(now - secondsPerHour, stage.when(hoursAgo, timezone))
-    const ID = db.insert('moments', { quorlID, text, createrID: who(by).ID, createTime })
+    const createTime = Math.min(now - secondsPerHour, context.timeAgo(hoursAgo, timezone))
+    const ID = db.insert('moments', { quorlID, text, createrID: personNamed(by).ID, createTime })
     const entry = momentEntry(db, momentRow(db, ID)!)
-    stage.addFiles(entry, '', files, by, createTime)
-    setReaderFlag(db, entry, who(by).ID, 'isObserver', true)
-    fillReactions(stage, entry, 0, reactions)
-    fillComments(stage, { entry, hoursAgo: (now - createTime) / secondsPerHour, timezone }, comments)
-    stage.tell(entry, { by, action: 'create', text: '', time: createTime, to: [] })
+    context.addFiles(entry, '', files, by, createTime)
+    setReaderFlag(db, entry, personNamed(by).ID, 'isObserver', true)
+    fillReactions(context, entry, 0, reactions)
+    fillComments(context, { entry, hoursAgo: (now - createTime) / secondsPerHour, timezone }, comments)
+    context.addActivity(entry, { by, action: 'create', text: '', time: createTime, to: [] })
   }
 }

@@ -14,11 +14,11 @@ export interface DemoPoll {
 
 /** Adds a poll to a post, with some votes. */
 export function fillPoll(
-  stage: DemoContext,
+  context: DemoContext,
   post: { ID: number; createrID: number; createTime: number },
   poll: DemoPoll,
 ) {
-  const { db, now } = stage
+  const { db, now } = context
   const { title, text = '', answers, choice = 1, isAnonymous, daysLeft } = poll
   const pollID = db.insert('polls', {
     postID: post.ID,
@@ -33,7 +33,7 @@ export function fillPoll(
   })
   for (const [answer, names] of Object.entries(answers)) {
     const answerID = db.insert('pollAnswers', { pollID, text: answer })
-    for (const { ID } of stage.crowd(names)) {
+    for (const { ID } of context.peopleNamed(names)) {
       db.run('INSERT INTO pollVotes VALUES (?, ?, ?, ?)', pollID, answerID, ID, post.createTime + 3600 + ID * 60)
     }
   }

@@ -21,27 +21,27 @@ interface Quorl {
 }
 
 /** Adds the handbooks of the first two hotels, each in its own language. */
-export function fillHandbook(stage: DemoContext) {
-  const quorls = stage.db.all<Quorl>('SELECT ID, timezone, language FROM quorls ORDER BY ID LIMIT 2')
+export function fillHandbook(context: DemoContext) {
+  const quorls = context.db.all<Quorl>('SELECT ID, timezone, language FROM quorls ORDER BY ID LIMIT 2')
   const books = [
     { rules: englishRules, articles: englishArticles },
     { rules: germanRules, articles: germanArticles },
   ]
   quorls.forEach((quorl, at) => {
     const { rules, articles } = books[at]!
-    setRules(stage, quorl.ID, rules)
-    for (const article of articles) addArticle(stage, quorl, article)
+    setRules(context, quorl.ID, rules)
+    for (const article of articles) addArticle(context, quorl, article)
   })
-  fillArticleTemplates(stage)
+  fillArticleTemplates(context)
 }
 
-function setRules({ db, who, isPerson }: DemoContext, quorlID: number, rules: DemoRules) {
+function setRules({ db, personNamed, isPerson }: DemoContext, quorlID: number, rules: DemoRules) {
   const groupOf = (name: string) =>
     db.get<{ ID: number }>('SELECT ID FROM groups WHERE quorlID = ? AND name = ?', quorlID, name)!.ID
   const named = (names?: string[]): RecipientsJson | null =>
     names
       ? {
-          user: names.filter(isPerson).map(name => who(name).ID),
+          user: names.filter(isPerson).map(name => personNamed(name).ID),
           group: names.filter(name => !isPerson(name)).map(groupOf),
         }
       : null
@@ -67,10 +67,10 @@ function categoryNamed(db: Database, quorlID: number, name: string): number {
   return category.ID
 }
 
-function addArticle(stage: DemoContext, { ID: quorlID, timezone, language }: Quorl, article: DemoArticle) {
-  const { db, now, who } = stage
+function addArticle(context: DemoContext, { ID: quorlID, timezone, language }: Quorl, article: DemoArticle) {
+  const { db, now, personNamed } = context
   const { former = [], next, translates, tags = '', reviewInterval = null } = article
-  const timeOf = ({ daysAgo }: { daysAgo: number }) => stage.when(daysAgo * 24, timezone)
+  const timeOf = ({ daysAgo }: { daysAgo: number }) => context.timeAgo(daysAgo * 24, timezone)
   const texts = [...former, article]
   const [createTime, lastChange] = [timeOf(texts[0]!), timeOf(article)]
   const ID = db.insert('articles', {
@@ -86,7 +86,7 @@ function addArticle(stage: DemoContext, { ID: quorlID, timezone, language }: Quo
     notify: JSON.stringify(['creater', 'editors']),
     reviewInterval,
     reviewTime: reviewInterval && lastChange + reviewInterval * secondsPerDay,
-    createrID: who(texts[0]!.by).ID,
+    createrID: personNamed(texts[0]!.by).ID,
     createTime,
     lastChange,
   } satisfies Partial<ArticleRow>)
@@ -98,7 +98,7 @@ function addArticle(stage: DemoContext, { ID: quorlID, timezone, language }: Quo
       version,
       subversion: 0,
       approval,
-      createrID: who(text.by).ID,
+      createrID: personNamed(text.by).ID,
       createTime: timeOf(text),
       feedback: feedback ? JSON.stringify(feedback) : null,
       comments: text.comments ?? null,
@@ -106,22 +106,32 @@ function addArticle(stage: DemoContext, { ID: quorlID, timezone, language }: Quo
       title: text.title ?? article.title,
       text: text.text,
     })
-    stage.addFiles(entry, partOf({ ID: versionID }), article.files ?? [], text.by, timeOf(text))
+    context.addFiles(entry, partOf({ ID: versionID }), article.files ?? [], text.by, timeOf(text))
     return versionID
   }
   const versions = texts.map((text, at) => addVersion(text, at + 1, 'approved'))
   db.update('articles', ID, { currentID: versions.at(-1)! })
-  addReaders(stage, articleRow(db, ID)!, texts.length, lastChange)
+  addReaders(context, articleRow(db, ID)!, texts.length, lastChange)
   texts.forEach((text, at) =>
-    stage.tell(entry, { by: text.by, action: at ? 'edit' : 'create', text: text.text, time: timeOf(text), to: [] }),
+    context.addActivity(entry, {
+      by: text.by,
+      action: at ? 'edit' : 'create',
+      text: text.text,
+      time: timeOf(text),
+      to: [],
+    }),
   )
   if (!next) return
 
   const { declined } = next
-  const feedback = declined && { createrID: who(declined.by).ID, createTime: now - secondsPerDay, text: declined.text }
+  const feedback = declined && {
+    createrID: personNamed(declined.by).ID,
+    createTime: now - secondsPerDay,
+    text: declined.text,
+  }
   const nextID = addVersion(next, texts.length + 1, declined ? 'declined' : 'pending', feedback)
   db.update('articles', ID, { pendingID: nextID })
-  if (!declined) tellApprovers(stage, articleRow(db, ID)!, next.by)
+  if (!declined) tellApprovers(context, articleRow(db, ID)!, next.by)
 }
 
 /**
@@ -133,9 +143,9 @@ function groupOf(db: Database, quorlID: number, title: string): number {
   return ID
 }
 
-function tellApprovers({ db, who }: DemoContext, article: ArticleRow, by: string) {
+function tellApprovers({ db, personNamed }: DemoContext, article: ArticleRow, by: string) {
   const { createTime } = versionRow(db, article.pendingID)!
-  const notice = { entry: articleEntry(db, article), action: 'submit', userID: who(by).ID } as const
+  const notice = { entry: articleEntry(db, article), action: 'submit', userID: personNamed(by).ID } as const
   notify(db, { ...notice, time: createTime }, approversOf(db, article).named)
 }
 

@@ -30,7 +30,7 @@ const templates: DemoArticleTemplate[] = [
   },
 ]
 
-export function fillArticleTemplates({ db, now, who }: DemoContext) {
+export function fillArticleTemplates({ db, now, personNamed }: DemoContext) {
   for (const { category, by, title, description, text } of templates) {
     const node = db.get<{ ID: number; quorlID: number; language: string }>(
       `SELECT treeNodes.ID, quorlID, language FROM treeNodes JOIN quorls ON quorls.ID = quorlID
@@ -38,7 +38,7 @@ export function fillArticleTemplates({ db, now, who }: DemoContext) {
       category,
     )!
     const { quorlID, language: lang } = node
-    const createrID = who(by).ID
+    const createrID = personNamed(by).ID
     const categoryID = rootOf(db, quorlID)!.ID
     const ID = addArticle(db, { quorlID, categoryID, title: '', lang, createrID, isTemplate: 1 })
     saveText(
