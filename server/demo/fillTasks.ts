@@ -25,6 +25,7 @@ import type { DemoContext } from './demoContext.ts'
 import { tasks } from './entries/tasks.ts'
 
 export interface DemoQuorl {
+  /** The index of the hotel, by which the demo data names it. */
   house: number
   quorlID: number
   timezone: string
@@ -34,14 +35,14 @@ export interface DemoQuorl {
 export function fillTasks(context: DemoContext) {
   const { db } = context
   db.run('UPDATE quorls SET options = json_patch(options, ?)', JSON.stringify(defaultRepairTypes))
-  const places = db
+  const hotels = db
     .all<Omit<DemoQuorl, 'house'>>('SELECT ID AS quorlID, timezone FROM quorls ORDER BY ID LIMIT 3')
-    .map((quorl, house) => ({ ...quorl, house }))
-  setTypes(db, places[0]!)
+    .map((quorl, index) => ({ ...quorl, house: index }))
+  configureRepairTypes(db, hotels[0]!)
   // Create the oldest first, so that their numbers increase with time.
-  const inOrder = tasks.toSorted((a, b) => b.hoursAgo - a.hoursAgo)
-  for (const task of inOrder) addTask(context, places[task.house]!, task)
-  return places
+  const sortedTasks = tasks.toSorted((a, b) => b.hoursAgo - a.hoursAgo)
+  for (const task of sortedTasks) addTask(context, hotels[task.house]!, task)
+  return hotels
 }
 
 export function groupID(db: Database, { house, quorlID }: DemoQuorl, duty: string): number {
@@ -61,80 +62,86 @@ export function nodeID(db: Database, { quorlID }: DemoQuorl, tree: string | unde
   return node.ID
 }
 
+const choices = (...values: string[]) => ({ options: values.map(value => ({ value, label: value })) })
+
+/** The custom fields of two repair types. */
+const customFields: Record<string, [name: string, fieldType: string, isRequired: 'Y' | 'N', meta?: object][]> = {
+  'Air conditioning': [
+    ['Device number', 'string', 'Y'],
+    ['Refrigerant added (g)', 'number', 'N', { min: 0, max: 2000, steps: 10 }],
+    ['Filter', 'select', 'N', choices('clean', 'washed', 'changed')],
+    ['Last service', 'date', 'N'],
+    ['Under guarantee', 'bool', 'N'],
+  ],
+  Lift: [
+    ['Company', 'select', 'Y', choices('Ascendo Lifts', 'Harbour Elevators')],
+    ['Service number', 'string', 'N'],
+    ['Out of order since', 'datetime', 'N'],
+  ],
+}
+
 /** Configures some repair types: technicians dispatch the repairs of lifts, and two types have custom fields. */
-function setTypes(db: Database, place: DemoQuorl) {
-  const setFields = (type: string, fields: object) =>
+function configureRepairTypes(db: Database, hotel: DemoQuorl) {
+  const setOptions = (type: string, options: object) =>
     db.run(
       'UPDATE treeNodes SET fields = json_patch(fields, ?) WHERE ID = ?',
-      JSON.stringify(fields),
-      nodeID(db, place, 'repairTypes', type)!,
+      JSON.stringify(options),
+      nodeID(db, hotel, 'repairTypes', type)!,
     )
-  setFields('Lift', { dispatcher: { user: [], group: [groupID(db, place, 'technics')] } })
+  setOptions('Lift', { dispatcher: { user: [], group: [groupID(db, hotel, 'technics')] } })
 
-  const choices = (...values: string[]) => ({ options: values.map(value => ({ value, label: value })) })
-  const fieldsOfTypes: Record<string, [name: string, fieldType: string, isRequired: string, meta?: object][]> = {
-    'Air conditioning': [
-      ['Device number', 'string', 'Y'],
-      ['Refrigerant added (g)', 'number', 'N', { min: 0, max: 2000, steps: 10 }],
-      ['Filter', 'select', 'N', choices('clean', 'washed', 'changed')],
-      ['Last service', 'date', 'N'],
-      ['Under guarantee', 'bool', 'N'],
-    ],
-    Lift: [
-      ['Company', 'select', 'Y', choices('Ascendo Lifts', 'Harbour Elevators')],
-      ['Service number', 'string', 'N'],
-      ['Out of order since', 'datetime', 'N'],
-    ],
-  }
-  for (const [name, fields] of Object.entries(fieldsOfTypes)) {
-    const ofQuorl = { quorlID: place.quorlID, module: 'repair' }
-    const dataTypeID = db.insert('dataTypes', { ...ofQuorl, name })
-    fields.forEach(([name, fieldType, isRequired, meta = {}], pos) => {
-      const field = { ...ofQuorl, name, fieldType, isRequired, meta: JSON.stringify(meta) }
-      db.insert('dataTypeFields', { dataTypeID, pos, customFieldID: db.insert('customFields', field) })
-    })
-    setFields(name, { dataTypeID, dataTypeName: name })
+  const common = { quorlID: hotel.quorlID, module: 'repair' }
+  for (const [type, fields] of Object.entries(customFields)) {
+    const dataTypeID = db.insert('dataTypes', { ...common, name: type })
+    for (const [pos, [name, fieldType, isRequired, meta = {}]] of fields.entries()) {
+      const field = { ...common, name, fieldType, isRequired, meta: JSON.stringify(meta) }
+      const customFieldID = db.insert('customFields', field)
+      db.insert('dataTypeFields', { dataTypeID, pos, customFieldID })
+    }
+    setOptions(type, { dataTypeID, dataTypeName: type })
   }
 }
 
 /** Runs `work`, and sets the time of everything that it records to `time`. */
 function backdate(db: Database, time: number, work: () => OccurrenceRow): OccurrenceRow {
   const start = unixNow()
-  const tables = { notifications: 'timestamp', activities: 'timestamp', taskHistory: 'createTime' }
-  const lastIDs = Object.keys(tables).map(
-    table => db.get<{ last: number }>(`SELECT coalesce(max(ID), 0) AS last FROM ${table}`)!.last,
-  )
+  const lastIDOf = (table: string) =>
+    db.get<{ last: number }>(`SELECT coalesce(max(ID), 0) AS last FROM ${table}`)!.last
+  const lastNotification = lastIDOf('notifications')
+  const lastActivity = lastIDOf('activities')
+  const lastHistoryID = lastIDOf('taskHistory')
   const { taskID, dayID, eventID } = work()
-  Object.entries(tables).forEach(([table, column], at) =>
-    db.run(`UPDATE ${table} SET ${column} = ? WHERE ID > ?`, time, lastIDs[at]!),
-  )
+  db.run('UPDATE notifications SET timestamp = ? WHERE ID > ?', time, lastNotification)
+  db.run('UPDATE activities SET timestamp = ? WHERE ID > ?', time, lastActivity)
+  db.run('UPDATE taskHistory SET createTime = ? WHERE ID > ?', time, lastHistoryID)
   // Notifications that are older than a day count as read.
-  if (time < start - secondsPerDay) db.run('UPDATE notifications SET isOpen = 0 WHERE ID > ?', lastIDs[0]!)
+  if (time < start - secondsPerDay) db.run('UPDATE notifications SET isOpen = 0 WHERE ID > ?', lastNotification)
   db.run('UPDATE taskRecipients SET since = ? WHERE eventID = ? AND since >= ?', time, eventID, start)
   db.run('UPDATE taskDays SET stateTime = ? WHERE eventID = ? AND stateTime >= ?', time, eventID, start)
   return findOccurrence(db, taskID, dayID)!
 }
 
-function addTask(context: DemoContext, place: DemoQuorl, task: DemoTask) {
+/** Creates a task as its author would do it, and then applies what others have done since. */
+function addTask(context: DemoContext, hotel: DemoQuorl, task: DemoTask) {
   const { db, personNamed } = context
-  const { quorlID, timezone } = place
-  const author = { userID: personNamed(task.by).ID }
+  const { quorlID, timezone } = hotel
+  const authorID = personNamed(task.by).ID
   const createTime = context.timeAgo(task.hoursAgo, timezone)
   const list = listOfType(db, task.type ?? 'TASK', quorlID)
-  const input = parseTaskInput(db, requestOf(context, place, task, list.tree), list, timezone)
+  const input = parseTaskInput(db, requestOf(context, hotel, task, list.tree), list, timezone)
   let current = backdate(db, createTime, () => {
-    const ticket = addFiles(context, author.userID, task)
-    const created = createTask(db, quorlID, list, input, { ...author, ticket }, noFields)
+    const ticket = addFiles(context, authorID, task)
+    const created = createTask(db, quorlID, list, input, { userID: authorID, ticket }, noFields)
     db.run('UPDATE taskVersions SET createTime = ? WHERE ID = ?', createTime, created.versionID)
     db.run('UPDATE taskDays SET createTime = ? WHERE taskID = ?', createTime, created.taskID)
-    notifyOfNewTask(db, created, author.userID)
+    notifyOfNewTask(db, created, authorID)
     return created
   })
   if (task.parked) {
     const { eventID } = current
     db.run('UPDATE taskDays SET secondaryState = ?, parkingReason = ? WHERE eventID = ?', ...task.parked, eventID)
   }
-  answerChecklist(context, place, current, task)
+  answerChecklist(context, hotel, current, task)
   for (const { by, action, hoursAgo, result, fields = {} } of task.steps ?? []) {
     current = backdate(db, context.timeAgo(hoursAgo, timezone), () => {
       const additionalFields = Object.entries(fields).map(([name, value]) => ({ name, value }))
@@ -150,11 +157,11 @@ function addTask(context: DemoContext, place: DemoQuorl, task: DemoTask) {
 
 export const noFields = { dataTypeID: null, customFieldPoolID: null }
 
-export function requestOf(context: DemoContext, place: DemoQuorl, task: DemoTask, tree?: string): TaskEditRequest {
+/** Returns the request that a form would send to create this task. `tree` contains its categories. */
+export function requestOf(context: DemoContext, hotel: DemoQuorl, task: DemoTask, tree?: string): TaskEditRequest {
   const { db, personNamed, isPerson } = context
   const { due, repeat, asks = [] } = task
-  const today = localTime(unixNow(), place.timezone).day
-  const deadline = due && toUnixTime({ day: today + due[0], seconds: due[1] * secondsPerHour }, place.timezone)
+  const deadline = due && deadlineOf(due, hotel.timezone)
   return {
     editOptions: { taskID: 0, type: task.type ?? 'TASK' },
     stateOptions: {
@@ -165,18 +172,18 @@ export function requestOf(context: DemoContext, place: DemoQuorl, task: DemoTask
       privateResult: asks.includes('private'),
     },
     timeOptions: {
-      ...(deadline && { start: `@${deadline}` }),
+      start: deadline ? `@${deadline}` : undefined,
       ...(repeat && { rate: 1, ...repeat, repeatType: repeat.type }),
     },
     notificationOptions: { role: { RECIPIENTS: '60' } },
     basicData: {
       head: task.title,
       text: task.text ?? '',
-      quorlID: place.quorlID,
+      quorlID: hotel.quorlID,
       priority: task.priority,
       isPublic: 1,
-      categoryID: nodeID(db, place, tree, task.category),
-      locationID: nodeID(db, place, 'locations', task.place),
+      categoryID: nodeID(db, hotel, tree, task.category),
+      locationID: nodeID(db, hotel, 'locations', task.place),
       deadlineType: deadline ? 'deadline' : 'noDeadline',
       // Series with private results stay out of the analytics.
       includeInAnalytics: !!repeat && !asks.includes('private'),
@@ -184,10 +191,15 @@ export function requestOf(context: DemoContext, place: DemoQuorl, task: DemoTask
     },
     recipients: {
       user: task.to.filter(isPerson).map(name => personNamed(name).ID),
-      group: task.to.filter(word => !isPerson(word)).map(duty => groupID(db, place, duty)),
+      group: task.to.filter(word => !isPerson(word)).map(duty => groupID(db, hotel, duty)),
     },
     observers: { user: (task.observers ?? []).map(name => personNamed(name).ID) },
   }
+}
+
+function deadlineOf([days, hour]: NonNullable<DemoTask['due']>, timezone: string): number {
+  const today = localTime(unixNow(), timezone).day
+  return toUnixTime({ day: today + days, seconds: hour * secondsPerHour }, timezone)
 }
 
 /**
@@ -225,9 +237,9 @@ function answerChecklist(
     "SELECT ID FROM quests WHERE checklistID = ? AND questType != 'headline' ORDER BY pos",
     occurrence.checklistID,
   )
-  answers.states.forEach((given, at) => {
-    const [state, comment = null] = typeof given === 'string' ? [given] : given
-    writeAnswer(db, taskRef(occurrence), quests[at]!.ID, {
+  for (const [index, answer] of answers.states.entries()) {
+    const [state, comment = null] = typeof answer === 'string' ? [answer] : answer
+    writeAnswer(db, taskRef(occurrence), quests[index]!.ID, {
       userID,
       activeUserID: userID,
       state: state as 'done',
@@ -237,7 +249,7 @@ function answerChecklist(
       meta: null,
       createTime,
     })
-  })
+  }
   backdate(db, createTime, () => {
     applyStatusAction(db, occurrence, userID, { action: 'process', taskID: occurrence.taskID })
     return occurrence
@@ -249,15 +261,17 @@ function answerAtRandom(db: Database, occurrence: OccurrenceRow, userID: number,
   const quests = occurrence.checklistID ? readChecklist(db, occurrence.checklistID)!.quests : []
   const random = createRandom(occurrence.eventID * 7919)
   for (const quest of quests) {
-    // Some items stay open.
-    if (quest.questType === 'headline' || random.once(12)) continue
-    const [min, max] = [quest.meta.numberMin, quest.meta.numberMax].map(bound => Number(bound?.replace(',', '.')))
-    const number = (min! + ((max! - min!) * (30 + random.below(40))) / 100).toFixed(1)
+    if (quest.questType === 'headline') continue
+    const staysOpen = random.once(12)
+    if (staysOpen) continue
+    const min = Number(quest.meta.numberMin?.replace(',', '.'))
+    const max = Number(quest.meta.numberMax?.replace(',', '.'))
+    const reading = min + ((max - min) * (30 + random.below(40))) / 100
     writeAnswer(db, taskRef(occurrence), quest.ID, {
       userID,
       activeUserID: userID,
       state: quest.questType === 'status' && random.once(8) ? 'problem' : 'done',
-      response: quest.response === 'number' ? number : null,
+      response: quest.response === 'number' ? reading.toFixed(1) : null,
       comment: null,
       formerResponse: null,
       meta: null,
@@ -268,24 +282,27 @@ function answerAtRandom(db: Database, occurrence: OccurrenceRow, userID: number,
 
 /** Completes the past occurrences of a series. */
 function completePastOccurrences(db: Database, { taskID }: OccurrenceRow, { results = [], isForgotten }: DemoTask) {
-  const past = db.all<{ dayID: number; deadline: number }>(
+  const pastOccurrences = db.all<{ dayID: number; deadline: number }>(
     'SELECT dayID, deadline FROM taskDays WHERE taskID = ? AND deadline < ? ORDER BY deadline',
     taskID,
     unixNow() - 20 * secondsPerHour,
   )
-  past.forEach(({ dayID, deadline }, at) => {
-    const current = findOccurrence(db, taskID, dayID)!
-    const doers = db.all<{ ID: number }>(
+  for (const [index, { dayID, deadline }] of pastOccurrences.entries()) {
+    const occurrence = findOccurrence(db, taskID, dayID)!
+    const recipients = db.all<{ ID: number }>(
       'SELECT ID FROM taskRecipients JOIN users ON ID = userID WHERE eventID = ? AND NOT isNew ORDER BY ID',
-      current.eventID,
+      occurrence.eventID,
     )
-    if ((isForgotten && at % 4 === 2) || !doers.length) return
-    const result = results.length ? `<p>${results[at % results.length]}</p>` : undefined
-    const doer = doers[at % doers.length]!.ID
-    answerAtRandom(db, current, doer, deadline - secondsPerHour / 2)
-    backdate(db, deadline - secondsPerHour / 2, () => {
-      applyStatusAction(db, current, doer, { action: 'do', taskID, result })
-      return current
+    const wasForgotten = isForgotten && index % 4 === 2
+    if (wasForgotten || !recipients.length) continue
+    // Recipients and results take turns.
+    const userID = recipients[index % recipients.length]!.ID
+    const result = results.length ? `<p>${results[index % results.length]}</p>` : undefined
+    const time = deadline - secondsPerHour / 2
+    answerAtRandom(db, occurrence, userID, time)
+    backdate(db, time, () => {
+      applyStatusAction(db, occurrence, userID, { action: 'do', taskID, result })
+      return occurrence
     })
-  })
+  }
 }

@@ -10,10 +10,10 @@ import { templates, type DemoTemplate } from './entries/templates.ts'
 const lastUsed = ['Open the pool', 'Prepare a wedding']
 
 /** Adds templates and drafts of tasks. */
-export function fillTemplates(context: DemoContext, places: DemoQuorl[]) {
-  for (const template of templates) addTemplate(context, places[template.content.house]!, template)
-  addWelcome(context, places[0]!)
-  remember(context.db, context.personNamed('Tomás').ID, context.now)
+export function fillTemplates(context: DemoContext, hotels: DemoQuorl[]) {
+  for (const template of templates) addTemplate(context, hotels[template.content.house]!, template)
+  addWelcome(context, hotels[0]!)
+  recordLastUsed(context.db, context.personNamed('Tomás').ID, context.now)
 }
 
 /** Adds the message that welcomes new users of the first hotel. */
@@ -53,17 +53,15 @@ function addWelcome({ db, personNamed, timeAgo }: DemoContext, { quorlID, timezo
   )
 }
 
-function addTemplate(
-  context: DemoContext,
-  place: DemoQuorl,
-  { type, content, options, isDraft, ...template }: DemoTemplate,
-) {
+function addTemplate(context: DemoContext, hotel: DemoQuorl, template: DemoTemplate) {
   const { db, personNamed } = context
-  const { quorlID, timezone } = place
+  const { quorlID, timezone } = hotel
+  const { type, content, options, isDraft } = template
   const userID = personNamed(content.by).ID
-  const word = type.toUpperCase()
-  const list = listOfType(db, word, quorlID)
-  const request = requestOf(context, place, { ...content, type: `${word}_TEMPLATE` }, list.tree)
+  // The type of a task is "TASK", that of its template "TASK_TEMPLATE".
+  const taskType = type.toUpperCase()
+  const list = listOfType(db, taskType, quorlID)
+  const request = requestOf(context, hotel, { ...content, type: `${taskType}_TEMPLATE` }, list.tree)
   const input = { ...parseTaskInput(db, request, list, timezone), isDraft: !!isDraft }
   const ticket = addFiles(context, userID, content)
   const { taskID } = createTask(db, quorlID, list, input, { userID, ticket }, noFields)
@@ -77,14 +75,15 @@ function addTemplate(
     isDraft: isDraft ? 1 : 0,
     ...record,
     words: searchedWords(record),
-    categoryID: nodeID(db, place, `template ${type}`, template.category) ?? null,
+    categoryID: nodeID(db, hotel, `template ${type}`, template.category) ?? null,
     options: JSON.stringify(options),
     createrID: userID,
     createTime: context.timeAgo(content.hoursAgo, timezone),
   })
 }
 
-const remember = (db: Database, userID: number, time: number) =>
+/** Records that the user has just used some templates, which the app then offers first. */
+const recordLastUsed = (db: Database, userID: number, time: number) =>
   db.run(
     `INSERT INTO templateUses (templateID, userID, time)
      SELECT ID, ?, ? FROM templates WHERE title IN (SELECT value FROM json_each(?))`,

@@ -36,7 +36,7 @@ export function fillReactions(
   }
 }
 
-interface Talk {
+interface Discussion {
   entry: Entry
   /** When the entry was written. */
   hoursAgo: number
@@ -46,21 +46,22 @@ interface Talk {
 }
 
 /** Adds the comments of an entry. Returns the time of the last one. */
-export function fillComments(context: DemoContext, talk: Talk, comments: DemoComment[] = []): number {
+export function fillComments(context: DemoContext, discussion: Discussion, comments: DemoComment[] = []): number {
   const { db, personNamed, addActivity, timeAgo } = context
-  const { entry, timezone, closed } = talk
+  const { entry, timezone, closed } = discussion
   const { kind, ID: entryID, dayID } = entry
   const threadID = db.insert('commentThreads', { kind, entryID, dayID, open: closed ? 0 : 1, ...closed })
-  let last = 0
+  let lastTime = 0
 
-  function add(comment: DemoComment, after: number, isReplyTo: number | null) {
+  /** Adds a comment and its replies. `previousHoursAgo` is when the entry or the comment before it was written. */
+  function addComment(comment: DemoComment, previousHoursAgo: number, isReplyTo: number | null) {
     const { by, files = [], reactions = {}, replies = [] } = comment
-    const hoursAgo = Math.max(0.02, after - comment.hoursLater)
+    const hoursAgo = Math.max(0.02, previousHoursAgo - comment.hoursLater)
     const createTime = timeAgo(hoursAgo, timezone)
-    last = Math.max(last, createTime)
-    const text = comment.text.replace(/@(\p{L}+)/gu, (_all, name) => {
-      const { ID, name: fullName } = personNamed(name)
-      return `<a href="/user/show/${ID}">@${fullName}</a>`
+    lastTime = Math.max(lastTime, createTime)
+    const text = comment.text.replace(/@(\p{L}+)/gu, (_mention, firstName) => {
+      const { ID, name } = personNamed(firstName)
+      return `<a href="/user/show/${ID}">@${name}</a>`
     })
     const createrID = personNamed(by).ID
     const commentID = db.insert('comments', {
@@ -73,17 +74,14 @@ export function fillComments(context: DemoContext, talk: Talk, comments: DemoCom
     })
     context.addFiles(entry, `comment/${commentID}`, files, by, createTime)
     fillReactions(context, entry, commentID, reactions)
-    const { userIDs } = findMentions(text)
+    const { userIDs: mentionedUsers } = findMentions(text)
+    const otherParticipants = entry.getParticipants().filter(ID => !mentionedUsers.includes(ID))
     const details = { by, text, time: createTime, commentID }
-    addActivity(entry, { ...details, action: 'mention', to: userIDs })
-    addActivity(entry, {
-      ...details,
-      action: 'comment',
-      to: entry.getParticipants().filter(ID => !userIDs.includes(ID)),
-    })
-    for (const reply of replies) add(reply, hoursAgo, commentID)
+    addActivity(entry, { ...details, action: 'mention', to: mentionedUsers })
+    addActivity(entry, { ...details, action: 'comment', to: otherParticipants })
+    for (const reply of replies) addComment(reply, hoursAgo, commentID)
   }
 
-  for (const comment of comments) add(comment, talk.hoursAgo, null)
-  return last
+  for (const comment of comments) addComment(comment, discussion.hoursAgo, null)
+  return lastTime
 }

@@ -27,29 +27,31 @@ export function fillHandbook(context: DemoContext) {
     { rules: englishRules, articles: englishArticles },
     { rules: germanRules, articles: germanArticles },
   ]
-  quorls.forEach((quorl, at) => {
-    const { rules, articles } = books[at]!
+  for (const [index, quorl] of quorls.entries()) {
+    const { rules, articles } = books[index]!
     setRules(context, quorl.ID, rules)
     for (const article of articles) addArticle(context, quorl, article)
-  })
+  }
   fillArticleTemplates(context)
 }
 
+/** Sets who may read, edit and approve the articles of some categories. */
 function setRules({ db, personNamed, isPerson }: DemoContext, quorlID: number, rules: DemoRules) {
-  const groupOf = (name: string) =>
+  const groupNamed = (name: string) =>
     db.get<{ ID: number }>('SELECT ID FROM groups WHERE quorlID = ? AND name = ?', quorlID, name)!.ID
-  const named = (names?: string[]): RecipientsJson | null =>
-    names
-      ? {
-          user: names.filter(isPerson).map(name => personNamed(name).ID),
-          group: names.filter(name => !isPerson(name)).map(groupOf),
-        }
-      : null
+  /** Finds users by their first names, and groups by their names. */
+  function findRecipients(names: string[] | undefined): RecipientsJson | null {
+    if (!names) return null
+    return {
+      user: names.filter(isPerson).map(name => personNamed(name).ID),
+      group: names.filter(name => !isPerson(name)).map(groupNamed),
+    }
+  }
   for (const [name, { read, edit, approve, approveCount = 1 }] of Object.entries(rules)) {
     const fields = {
-      readPermission: named(read),
-      editPermission: named(edit),
-      approvalPermission: named(approve),
+      readPermission: findRecipients(read),
+      editPermission: findRecipients(edit),
+      approvalPermission: findRecipients(approve),
       approveCount: approve ? approveCount : null,
     }
     db.update('treeNodes', categoryNamed(db, quorlID, name), { fields: JSON.stringify(fields) })
@@ -69,10 +71,13 @@ function categoryNamed(db: Database, quorlID: number, name: string): number {
 
 function addArticle(context: DemoContext, { ID: quorlID, timezone, language }: Quorl, article: DemoArticle) {
   const { db, now, personNamed } = context
+  // `former` has the previous versions, and `next` one that isn't approved yet.
   const { former = [], next, translates, tags = '', reviewInterval = null } = article
   const timeOf = ({ daysAgo }: { daysAgo: number }) => context.timeAgo(daysAgo * 24, timezone)
-  const texts = [...former, article]
-  const [createTime, lastChange] = [timeOf(texts[0]!), timeOf(article)]
+  const approvedVersions = [...former, article]
+  const firstVersion = approvedVersions[0]!
+  const createTime = timeOf(firstVersion)
+  const lastChange = timeOf(article)
   const ID = db.insert('articles', {
     quorlID,
     categoryID: categoryNamed(db, quorlID, article.category),
@@ -86,52 +91,54 @@ function addArticle(context: DemoContext, { ID: quorlID, timezone, language }: Q
     notify: JSON.stringify(['creater', 'editors']),
     reviewInterval,
     reviewTime: reviewInterval && lastChange + reviewInterval * secondsPerDay,
-    createrID: personNamed(texts[0]!.by).ID,
+    createrID: personNamed(firstVersion.by).ID,
     createTime,
     lastChange,
   } satisfies Partial<ArticleRow>)
 
   const entry = articleEntry(db, articleRow(db, ID)!)
-  const addVersion = (text: (typeof texts)[number], version: number, approval: string, feedback?: object): number => {
+  function addVersion(
+    version: (typeof approvedVersions)[number],
+    number: number,
+    approval: 'approved' | 'pending' | 'declined',
+    feedback?: object,
+  ): number {
     const versionID = db.insert('articleVersions', {
       articleID: ID,
-      version,
+      version: number,
       subversion: 0,
       approval,
-      createrID: personNamed(text.by).ID,
-      createTime: timeOf(text),
+      createrID: personNamed(version.by).ID,
+      createTime: timeOf(version),
       feedback: feedback ? JSON.stringify(feedback) : null,
-      comments: text.comments ?? null,
+      comments: version.comments ?? null,
       tags,
-      title: text.title ?? article.title,
-      text: text.text,
+      title: version.title ?? article.title,
+      text: version.text,
     })
-    context.addFiles(entry, partOf({ ID: versionID }), article.files ?? [], text.by, timeOf(text))
+    context.addFiles(entry, partOf({ ID: versionID }), article.files ?? [], version.by, timeOf(version))
     return versionID
   }
-  const versions = texts.map((text, at) => addVersion(text, at + 1, 'approved'))
-  db.update('articles', ID, { currentID: versions.at(-1)! })
-  addReaders(context, articleRow(db, ID)!, texts.length, lastChange)
-  texts.forEach((text, at) =>
-    context.addActivity(entry, {
-      by: text.by,
-      action: at ? 'edit' : 'create',
-      text: text.text,
-      time: timeOf(text),
-      to: [],
-    }),
-  )
+  const versionIDs = approvedVersions.map((version, index) => addVersion(version, index + 1, 'approved'))
+  db.update('articles', ID, { currentID: versionIDs.at(-1)! })
+  addReaders(context, articleRow(db, ID)!, approvedVersions.length, lastChange)
+  for (const version of approvedVersions) {
+    const action = version === firstVersion ? 'create' : 'edit'
+    context.addActivity(entry, { by: version.by, action, text: version.text, time: timeOf(version), to: [] })
+  }
   if (!next) return
 
   const { declined } = next
-  const feedback = declined && {
-    createrID: personNamed(declined.by).ID,
-    createTime: now - secondsPerDay,
-    text: declined.text,
+  const nextNumber = approvedVersions.length + 1
+  if (declined) {
+    const feedback = { createrID: personNamed(declined.by).ID, createTime: now - secondsPerDay, text: declined.text }
+    const pendingID = addVersion(next, nextNumber, 'declined', feedback)
+    db.update('articles', ID, { pendingID })
+  } else {
+    const pendingID = addVersion(next, nextNumber, 'pending')
+    db.update('articles', ID, { pendingID })
+    notifyApprovers(context, articleRow(db, ID)!, next.by)
   }
-  const nextID = addVersion(next, texts.length + 1, declined ? 'declined' : 'pending', feedback)
-  db.update('articles', ID, { pendingID: nextID })
-  if (!declined) tellApprovers(context, articleRow(db, ID)!, next.by)
 }
 
 /**
@@ -143,10 +150,15 @@ function groupOf(db: Database, quorlID: number, title: string): number {
   return ID
 }
 
-function tellApprovers({ db, personNamed }: DemoContext, article: ArticleRow, by: string) {
-  const { createTime } = versionRow(db, article.pendingID)!
-  const notice = { entry: articleEntry(db, article), action: 'submit', userID: personNamed(by).ID } as const
-  notify(db, { ...notice, time: createTime }, approversOf(db, article).named)
+function notifyApprovers({ db, personNamed }: DemoContext, article: ArticleRow, authorName: string) {
+  const { createTime: time } = versionRow(db, article.pendingID)!
+  const event = {
+    entry: articleEntry(db, article),
+    action: 'submit',
+    userID: personNamed(authorName).ID,
+    time,
+  } as const
+  notify(db, event, approversOf(db, article).named)
 }
 
 /** Marks an article as read by most colleagues. For demo logins, the articles of the last three weeks stay unread. */

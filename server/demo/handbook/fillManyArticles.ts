@@ -1,7 +1,7 @@
 import { titleSortKey } from '../../../api/texts/words.ts'
 import type { Database } from '../../core/data/database.ts'
 import { secondsPerDay, unixNow } from '../../core/time/time.ts'
-import { insertAll } from '../bulk.ts'
+import { insertAll, type Row } from '../bulk.ts'
 import { createRandom } from '../random.ts'
 
 const things = ['Coffee machine', 'Ice machine', 'Sauna', 'Dishwasher', 'Tumble dryer', 'Projector', 'Barrier', 'Safe']
@@ -23,19 +23,23 @@ export function fillManyArticles(db: Database, count = 5000) {
   const [lastArticle, lastVersion] = [lastOf('articles'), lastOf('articleVersions')]
   const now = unixNow()
 
-  const rows = Array.from({ length: count }, (_, at) => {
-    const title = `${random.pick(things)} ${at + 1}: ${random.pick(words)}`
+  const articles: Row[] = []
+  const versions: Row[] = []
+  for (let number = 1; number <= count; number++) {
+    const title = `${random.pick(things)} ${number}: ${random.pick(words)}`
     const createrID = random.pick(writers).userID
     const createTime = now - (30 + random.below(2000)) * secondsPerDay
-    const version = { articleID: lastArticle + at + 1, approval: 'approved', createrID, tags: '', title }
-    const article = {
-      ID: lastArticle + at + 1,
+    const articleID = lastArticle + number
+    // Each article has two versions. The second one is the current one.
+    const secondVersionID = lastVersion + 2 * number
+    articles.push({
+      ID: articleID,
       quorlID,
       categoryID: random.pick(categories).ID,
       title,
       words: titleSortKey(title),
       isPublished: 1,
-      currentID: lastVersion + 2 * at + 2,
+      currentID: secondVersionID,
       lang: language,
       readBase: 5,
       editBase: 5,
@@ -43,25 +47,22 @@ export function fillManyArticles(db: Database, count = 5000) {
       createrID,
       createTime,
       lastChange: createTime + 10 * secondsPerDay,
+    })
+    for (const version of [1, 2]) {
+      versions.push({
+        articleID,
+        approval: 'approved',
+        createrID,
+        tags: '',
+        title,
+        ID: secondVersionID - 2 + version,
+        version,
+        subversion: 0,
+        createTime: createTime + (version - 1) * 10 * secondsPerDay,
+        text: `<p>${sentence.repeat(5 * version + random.below(20))}</p>`,
+      })
     }
-    const versions = [1, 2].map(number => ({
-      ...version,
-      ID: lastVersion + 2 * at + number,
-      version: number,
-      subversion: 0,
-      createTime: createTime + (number - 1) * 10 * secondsPerDay,
-      text: `<p>${sentence.repeat(5 * number + random.below(20))}</p>`,
-    }))
-    return { article, versions }
-  })
-  insertAll(
-    db,
-    'articles',
-    rows.map(({ article }) => article),
-  )
-  insertAll(
-    db,
-    'articleVersions',
-    rows.flatMap(({ versions }) => versions),
-  )
+  }
+  insertAll(db, 'articles', articles)
+  insertAll(db, 'articleVersions', versions)
 }

@@ -16,7 +16,7 @@ interface DemoPage {
 
 const url = 'https://wiki.brightquay.example/pages'
 
-const pages: DemoPage[] = [
+const demoPages: DemoPage[] = [
   {
     id: '101',
     tag: 'service',
@@ -65,17 +65,29 @@ export const simulateWiki = (db: Database): Wiki => ({
   url,
   async read(address) {
     const { pathname, searchParams } = new URL(address)
-    const picture = /^\/files\/(.+)$/.exec(decodeURI(pathname))?.[1]
-    if (picture) return processImage(Buffer.from(pictures[picture] ?? ''), drawn => drawn.jpeg().toBuffer())
-    const isKnown = (id: string) => !!db.get('SELECT 1 FROM wikiPages WHERE pageID = ?', id)
-    const brand = searchParams.get('brand')?.toLowerCase()
-    const found = pages
-      .filter(page => page.tag === searchParams.get('tag')?.toLowerCase())
-      .filter(page => !brand || !page.brand || page.brand.toLowerCase() === brand)
-      .flatMap(({ id, title, html, later }) => {
-        const now = later && isKnown(id) ? later.html : html
-        return now ? { id, title, html: now, url: `${url}/${id}` } : []
-      })
-    return Buffer.from(JSON.stringify({ pages: found } satisfies WikiResponse))
+    const pictureName = /^\/files\/(.+)$/.exec(decodeURI(pathname))?.[1]
+    if (pictureName) {
+      return processImage(Buffer.from(pictures[pictureName] ?? ''), picture => picture.jpeg().toBuffer())
+    }
+    const pages = findPages(db, searchParams.get('tag'), searchParams.get('brand'))
+    return Buffer.from(JSON.stringify({ pages } satisfies WikiResponse))
   },
 })
+
+/** Returns the pages with this tag, for all brands or for this one. */
+function findPages(db: Database, tag: string | null, brand: string | null): WikiResponse['pages'] {
+  const results: WikiResponse['pages'] = []
+  for (const page of demoPages) {
+    const hasBrand = !brand || !page.brand || page.brand.toLowerCase() === brand.toLowerCase()
+    if (page.tag !== tag?.toLowerCase() || !hasBrand) continue
+    const html = currentTextOf(db, page)
+    if (html) results.push({ id: page.id, title: page.title, html, url: `${url}/${page.id}` })
+  }
+  return results
+}
+
+/** Returns the text of a page. Undefined if the page has lost its tag since its first import. */
+function currentTextOf(db: Database, { id, html, later }: DemoPage): string | undefined {
+  const isImported = later && db.get('SELECT 1 FROM wikiPages WHERE pageID = ?', id)
+  return isImported ? later.html : html
+}
