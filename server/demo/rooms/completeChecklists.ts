@@ -7,21 +7,16 @@ import { entriesOf, labelsOf } from '../../operations/works/records.ts'
 export function tickOff(db: Database, workID: number, userID: number, createTime: number, part = 1) {
   const entries = entriesOf(db, [workID])
   const labels = labelsOf(db, entries).map(({ entryID: ID, checklistID }) => ({ ID, checklistID }))
-  const quests = [...entries, ...labels].flatMap(({ ID: dayID, checklistID }) =>
-    (checklistID ? readChecklist(db, checklistID)!.quests : [])
-      .filter(({ questType }) => questType !== 'headline')
-      .map(quest => ({ ...quest, dayID })),
-  )
-  for (const { ID, dayID, meta } of quests.slice(0, Math.round(quests.length * part))) {
-    const reading =
-      meta.assetID &&
-      db.get<{ value: number }>(
-        `SELECT value FROM assetMeasurements WHERE assetID = ? AND measurementTime <= ?
-         ORDER BY measurementTime DESC LIMIT 1`,
-        Number(meta.assetID),
-        createTime,
-      )
-    writeAnswer(db, { kind: 'workGroup', ID: workID, dayID }, ID, {
+  const quests: { ID: number; entryID: number; assetID: unknown }[] = []
+  for (const { ID: entryID, checklistID } of [...entries, ...labels]) {
+    if (!checklistID) continue
+    for (const { ID, questType, meta } of readChecklist(db, checklistID)!.quests) {
+      if (questType !== 'headline') quests.push({ ID, entryID, assetID: meta.assetID })
+    }
+  }
+  for (const { ID, entryID, assetID } of quests.slice(0, Math.round(quests.length * part))) {
+    const reading = assetID ? lastReading(db, Number(assetID), createTime) : undefined
+    writeAnswer(db, { kind: 'workGroup', ID: workID, dayID: entryID }, ID, {
       userID,
       activeUserID: userID,
       state: 'done',
@@ -33,3 +28,12 @@ export function tickOff(db: Database, workID: number, userID: number, createTime
     })
   }
 }
+
+/** Returns the last reading of a meter before this time. */
+const lastReading = (db: Database, assetID: number, time: number) =>
+  db.get<{ value: number }>(
+    `SELECT value FROM assetMeasurements WHERE assetID = ? AND measurementTime <= ?
+     ORDER BY measurementTime DESC LIMIT 1`,
+    assetID,
+    time,
+  )

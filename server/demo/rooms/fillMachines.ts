@@ -74,29 +74,24 @@ function addMachines(db: Database, house: House): Asset[] {
       ['Next official check', 'date', 'Y'],
     ]),
   }
-  const types = new Map(
-    db
-      .all<{ ID: number; name: string }>(
-        "SELECT ID, name FROM treeNodes WHERE tree = 'assetTypes' AND quorlID = ? AND parentID IS NOT NULL",
-        quorlID,
-      )
-      .map(({ ID, name }) => [name, { ID, way: pathTo(db, ID).map(type => type.name) }]),
+  const typeRows = db.all<{ ID: number; name: string }>(
+    "SELECT ID, name FROM treeNodes WHERE tree = 'assetTypes' AND quorlID = ? AND parentID IS NOT NULL",
+    quorlID,
   )
+  const types = new Map(typeRows.map(({ ID, name }) => [name, { ID, path: pathTo(db, ID).map(type => type.name) }]))
   for (const [name, fields] of Object.entries(dataTypes)) {
     db.update('treeNodes', types.get(name)!.ID, { fields: JSON.stringify(fields) })
   }
 
-  const places = new Map(
-    db
-      .all<{ ID: number; name: string }>(
-        "SELECT ID, name FROM treeNodes WHERE quorlID = ? AND tree = 'locations' ORDER BY ID DESC",
-        quorlID,
-      )
-      .map(({ ID, name }) => [name, ID]),
+  // If several places have the same name, the one with the lowest ID counts.
+  const placeRows = db.all<{ ID: number; name: string }>(
+    "SELECT ID, name FROM treeNodes WHERE quorlID = ? AND tree = 'locations' ORDER BY ID DESC",
+    quorlID,
   )
+  const placeIDs = new Map(placeRows.map(({ ID, name }) => [name, ID]))
   return machines.map(machine => {
     const { name, type, place, at, supplier, description, cost, years, lasts, status, counter } = machine
-    const { ID: assetTypeID, way } = types.get(type)!
+    const { ID: assetTypeID, path } = types.get(type)!
     const purchaseDate = today - Math.round(years * 365.25) - 40
     const texts = { name, description: description ?? '', supplier: supplier ?? '' }
     const ID = db.insert('assets', {
@@ -108,7 +103,7 @@ function addMachines(db: Database, house: House): Asset[] {
       firstUseDate: purchaseDate + 20,
       warrantyEnd: purchaseDate + 730,
       endOfLife: lasts ? purchaseDate + Math.round(lasts * 365.25) : null,
-      locationID: places.get(place) ?? null,
+      locationID: placeIDs.get(place) ?? null,
       meta: JSON.stringify(at ? { locExtra: at } : {}),
       status: JSON.stringify([status ?? 'inUse']),
       assetTypeID,
@@ -120,7 +115,7 @@ function addMachines(db: Database, house: House): Asset[] {
     })
     if (machine.isTagged) bindTag(db, addTag(db, quorlID).ID, 'asset', ID)
     if (counter) addReadings(db, { ID, counter, authorID, timezone, today })
-    return { ...machine, ID, types: way }
+    return { ...machine, ID, types: path }
   })
 }
 
@@ -157,10 +152,10 @@ function addValues(db: Database, { quorlID, today }: House, fields?: Machine['fi
   return poolID
 }
 
-type Read = Pick<House, 'authorID' | 'timezone' | 'today'> & { ID: number; counter: NonNullable<Machine['counter']> }
+type Meter = Pick<House, 'authorID' | 'timezone' | 'today'> & { ID: number; counter: NonNullable<Machine['counter']> }
 
 /** Adds a meter reading for every week of the last year and a half, at about the same time in the morning. */
-function addReadings(db: Database, { ID, counter, authorID, timezone, today }: Read) {
+function addReadings(db: Database, { ID, counter, authorID, timezone, today }: Meter) {
   const random = createRandom(ID)
   let { value } = counter
   for (let week = 1; week < 78; week++) {
@@ -172,23 +167,25 @@ function addReadings(db: Database, { ID, counter, authorID, timezone, today }: R
       measurementTime: toUnixTime({ day, seconds }, timezone),
       createrID: authorID,
     })
+    // Go back to the previous week. Heating needs most in the middle of January.
     const { month, dayOfMonth } = dateOf(day)
-    const cold = counter.isWarming ? 0.75 + 0.6 * Math.cos(((month + dayOfMonth / 30 - 1.5) / 6) * Math.PI) : 1
-    value -= Math.round(counter.weekly * cold * (0.92 + random.below(16) / 100))
+    const season = counter.isWarming ? 0.75 + 0.6 * Math.cos(((month + dayOfMonth / 30 - 1.5) / 6) * Math.PI) : 1
+    value -= Math.round(counter.weekly * season * (0.92 + random.below(16) / 100))
   }
 }
 
 /** Returns a repeat rule that began about a year and a half ago, and whose next date is in `due` days. */
 function seriesOf({ every, due }: MaintenancePlan, today: Day): Series {
-  const next = today + due
+  const nextDay = today + due
   const rule = { ...every, dayOfWeek: [], lastDay: null }
-  if (every.type === 'daily') return { ...rule, firstDay: next - 30 * every.rate }
-  if (every.type === 'weekly') return { ...rule, firstDay: next - 7 * every.rate * 26 }
-  const { year, month, dayOfMonth } = dateOf(next)
-  const back = every.type === 'annual' ? 24 : every.rate * Math.ceil(18 / every.rate)
-  const first = dayOf({ year, month: month - back, dayOfMonth: 1 })
-  const last = dayOf({ year, month: month - back + 1, dayOfMonth: 1 }) - 1
-  return { ...rule, firstDay: Math.min(first + dayOfMonth - 1, last), dayInMonth: dayOfMonth }
+  if (every.type === 'daily') return { ...rule, firstDay: nextDay - 30 * every.rate }
+  if (every.type === 'weekly') return { ...rule, firstDay: nextDay - 7 * every.rate * 26 }
+  const { year, month, dayOfMonth } = dateOf(nextDay)
+  const monthsAgo = every.type === 'annual' ? 24 : every.rate * Math.ceil(18 / every.rate)
+  const startOfMonth = dayOf({ year, month: month - monthsAgo, dayOfMonth: 1 })
+  const endOfMonth = dayOf({ year, month: month - monthsAgo + 1, dayOfMonth: 1 }) - 1
+  const firstDay = Math.min(startOfMonth + dayOfMonth - 1, endOfMonth)
+  return { ...rule, firstDay, dayInMonth: dayOfMonth }
 }
 
 function addPlans(db: Database, house: House, assets: Asset[]) {
@@ -201,15 +198,17 @@ function addPlans(db: Database, house: House, assets: Asset[]) {
     stepGroup: 'ppm',
   })
   for (const userID of staff) db.insert('routineStaff', { routineID, userID, capacity: 100 })
-  const units = new Map<number, number>()
-  const unitOf = ({ ID: objID, name }: Asset) => {
-    if (!units.has(objID)) units.set(objID, db.insert('workUnits', { quorlID, type: 'asset', objID, name }))
-    return units.get(objID)!
+  const unitIDs = new Map<number, number>()
+  /** Returns the work unit of a machine. A machine can be part of several plans. */
+  function unitOf({ ID: objID, name }: Asset): number {
+    const unitID = unitIDs.get(objID) ?? db.insert('workUnits', { quorlID, type: 'asset', objID, name })
+    unitIDs.set(objID, unitID)
+    return unitID
   }
 
-  for (const round of maintenancePlans) {
-    const { name, credits, of } = round
-    const series = seriesOf(round, today)
+  for (const plan of maintenancePlans) {
+    const { name, credits, of: machineNames, list, reads: meterNames = [] } = plan
+    const series = seriesOf(plan, today)
     const roomTypeID = db.insert('roomTypes', {
       quorlID,
       flavour: 'ppm',
@@ -218,10 +217,8 @@ function addPlans(db: Database, house: House, assets: Asset[]) {
       timing: JSON.stringify(series),
     })
     const settingGroupID = db.insert('settingGroups', { roomTypeID, routineID })
-    const quests = [
-      ...round.list,
-      ...(round.reads ?? []).map(one => measuringPoint(assets.find(({ name }) => name === one)!)),
-    ]
+    const meters = meterNames.map(meterName => assets.find(({ name }) => name === meterName)!)
+    const quests = [...list, ...meters.map(measuringPoint)]
     const checklistID = saveChecklist(db, authorID, null, { quests, mode: 'alone' }).ID
     const settingID = db.insert('workSettings', {
       settingGroupID,
@@ -230,11 +227,13 @@ function addPlans(db: Database, house: House, assets: Asset[]) {
       checklistID,
       priority: 5,
     })
-    const unitIDs = assets.filter(({ name, types }) => [name, ...types].some(one => of.includes(one))).map(unitOf)
-    for (const unitID of unitIDs) db.insert('roomTypeUnits', { roomTypeID, unitID })
+    // A plan names machines or their types.
+    const plannedAssets = assets.filter(asset => [asset.name, ...asset.types].some(word => machineNames.includes(word)))
+    const plannedUnits = plannedAssets.map(unitOf)
+    for (const unitID of plannedUnits) db.insert('roomTypeUnits', { roomTypeID, unitID })
     for (const day of daysIn(series, series.firstDay, today - 1)) {
       const work = { day, routineID, roomTypeID, credits, entry: { condition: 'commonArea', settingID, checklistID } }
-      unitIDs.forEach((unitID, at) => addDone(db, house, { ...work, unitID, at }))
+      for (const [index, unitID] of plannedUnits.entries()) addDoneWork(db, house, { ...work, unitID, index })
     }
   }
 }
@@ -262,13 +261,14 @@ interface DoneWork {
   credits: number
   entry: object
   /** The index of the machine in its plan. */
-  at: number
+  index: number
 }
 
 /** Adds a work that was completed on a past day. */
-function addDone(db: Database, { quorlID, staff, timezone }: House, { at, entry, ...work }: DoneWork) {
+function addDoneWork(db: Database, { quorlID, staff, timezone }: House, { index, entry, ...work }: DoneWork) {
   const userID = staff[(work.day + work.roomTypeID) % staff.length]!
-  const start = toUnixTime({ day: work.day, seconds: 9 * secondsPerHour + at * 15 * secondsPerMinute }, timezone)
+  const startSeconds = 9 * secondsPerHour + index * 15 * secondsPerMinute
+  const start = toUnixTime({ day: work.day, seconds: startSeconds }, timezone)
   const since = start + 12 * secondsPerMinute
   const ID = db.insert('works', {
     ...work,
@@ -291,15 +291,15 @@ function workToday(db: Database, { quorlID, today }: House) {
   const works = worksOfDay(db, quorlID, 'ppm', today)
   const now = unixNow()
   for (const [userID, userWorks] of Map.groupBy(works, ({ userID }) => userID)) {
-    if (!userID) continue
+    // Users with few works haven't begun yet.
+    if (!userID || userWorks.length < 3) continue
     const [first, second] = userWorks
-    if (userWorks.length > 2) {
-      applyStep(db, first!, 'in_progress', userID, { time: now - 70 * secondsPerMinute })
-      tickOff(db, first!.ID, userID, now - 50 * secondsPerMinute)
-      applyStep(db, findWork(db, first!.ID)!, 'done', userID, { time: now - 50 * secondsPerMinute })
+    applyStep(db, first!, 'in_progress', userID, { time: now - 70 * secondsPerMinute })
+    tickOff(db, first!.ID, userID, now - 50 * secondsPerMinute)
+    applyStep(db, findWork(db, first!.ID)!, 'done', userID, { time: now - 50 * secondsPerMinute })
+    if (userWorks.length > 3) {
+      applyStep(db, second!, 'in_progress', userID, { time: now - 20 * secondsPerMinute })
     }
-    if (second && userWorks.length > 3)
-      applyStep(db, second, 'in_progress', userID, { time: now - 20 * secondsPerMinute })
   }
   const lastWork = works.findLast(({ userID }) => userID)
   if (lastWork) assignWork(db, lastWork.ID, null)

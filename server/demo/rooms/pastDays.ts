@@ -12,13 +12,13 @@ const occupancy = [0.78, 0.88, 0.93, 0.92, 0.82, 0.9, 0.72]
 const departures = [0.25, 0.27, 0.3, 0.34, 0.48, 0.3, 0.5]
 
 /**
- * The housekeeping team of a demo hotel. In the week that begins with `worst`, some of its members are ill, and the
- * others have to clean their rooms.
+ * The housekeeping team of a demo hotel. In the week that begins with `worstMonday`, some of its members are ill, and
+ * the others have to clean their rooms.
  */
-interface House extends Team {
+interface Hotel extends Team {
   quorlID: number
-  rooms: number
-  worst: Day
+  roomCount: number
+  worstMonday: Day
 }
 
 function teamOf(db: Database, quorlID: number): Omit<Team, 'pace'> {
@@ -28,7 +28,7 @@ function teamOf(db: Database, quorlID: number): Omit<Team, 'pace'> {
     quorlID,
   )
   const inspectors = people.filter(({ position }) => /supervisor|Hausdame/.test(position)).slice(0, 2)
-  const cleaners = people.filter(one => !inspectors.includes(one) && !/Public/.test(one.position))
+  const cleaners = people.filter(person => !inspectors.includes(person) && !/Public/.test(person.position))
   return { inspectors: inspectors.map(({ userID }) => userID), cleaners: cleaners.map(({ userID }) => userID) }
 }
 
@@ -37,28 +37,29 @@ function teamOf(db: Database, quorlID: number): Omit<Team, 'pace'> {
  * fill the disk.
  */
 export function fillPastDays(db: Database, days: number) {
-  const houses = db.all<{ quorlID: number; rooms: number }>(
+  const hotels = db.all<{ quorlID: number; rooms: number }>(
     `SELECT quorls.ID AS quorlID, count(*) AS rooms FROM quorls JOIN treeNodes ON quorlID = quorls.ID
      WHERE products LIKE '%"housekeeping"%' AND tree = 'locations' AND treeNodes.name GLOB '[0-9][0-9][0-9]'
      GROUP BY quorls.ID`,
   )
-  for (const { quorlID, rooms } of houses) {
-    const { known } = db.get<{ known: Day | null }>(
-      'SELECT min(day) AS known FROM quorlDays WHERE quorlID = ?',
+  for (const { quorlID, rooms: roomCount } of hotels) {
+    const { firstDay } = db.get<{ firstDay: Day | null }>(
+      'SELECT min(day) AS firstDay FROM quorlDays WHERE quorlID = ?',
       quorlID,
     )!
-    const today = known ?? todayIn(db, quorlID)
-    const lastMonday = today - weekdayOf(today) + 1 - 7
+    const endDay = firstDay ?? todayIn(db, quorlID)
+    const lastMonday = endDay - weekdayOf(endDay) + 1 - 7
     const pace = 0.8 + createRandom(quorlID * 977).below(45) / 100
-    // The week in which many colleagues are ill. In the first hotel it was last week, so that its analytics have
-    // something to show.
-    const worst = lastMonday - 7 * ((quorlID - 1) % 9)
-    addPast(db, { quorlID, rooms, pace, worst, ...teamOf(db, quorlID) }, today - days, today - 1)
+    // In the first hotel, the worst week was last week, so that its analytics have something to show.
+    const worstMonday = lastMonday - 7 * ((quorlID - 1) % 9)
+    const hotel = { quorlID, roomCount, pace, worstMonday, ...teamOf(db, quorlID) }
+    addDays(db, hotel, endDay - days, endDay - 1)
   }
 }
 
-function addPast(db: Database, house: House, first: Day, last: Day) {
-  const { quorlID, rooms, worst } = house
+/** Simulates the days from `firstDay` to `lastDay`, and adds their totals. */
+function addDays(db: Database, hotel: Hotel, firstDay: Day, lastDay: Day) {
+  const { quorlID, roomCount, worstMonday } = hotel
   const random = createRandom(quorlID)
   const quorlDays: Row[] = []
   const workSums: Row[] = []
@@ -67,33 +68,34 @@ function addPast(db: Database, house: House, first: Day, last: Day) {
     'SELECT ID, defaultCredits FROM workLabels WHERE quorlID = ? AND defaultCredits > 0 ORDER BY ID',
     quorlID,
   )
-  let guests = Math.round(rooms * occupancy[0]!)
-  let undone = 0
-  for (let day = first; day <= last; day++) {
+  let occupiedRooms = Math.round(roomCount * occupancy[0]!)
+  /** Departures that nobody has cleaned yet. */
+  let remainingRooms = 0
+  for (let day = firstDay; day <= lastDay; day++) {
     const weekday = weekdayOf(day) - 1
-    const isBad = day >= worst && day < worst + 7
-    const checkouts = Math.round((guests * departures[weekday]! * (90 + random.below(21))) / 100)
-    const stayovers = guests - checkouts
+    const isWorstWeek = day >= worstMonday && day < worstMonday + 7
+    const checkouts = Math.round((occupiedRooms * departures[weekday]! * (90 + random.below(21))) / 100)
+    const stayovers = occupiedRooms - checkouts
     const season = 1 + 0.08 * Math.sin((2 * Math.PI * day) / 365)
-    const tonight = Math.round((rooms * occupancy[weekday]! * season * (95 + random.below(9))) / 100)
-    guests = Math.max(stayovers, Math.min(rooms, tonight))
-    const toClean: Counts = { Checkout: checkouts, Stay: stayovers, Previous: undone }
+    const bookedRooms = Math.round((roomCount * occupancy[weekday]! * season * (95 + random.below(9))) / 100)
+    occupiedRooms = Math.max(stayovers, Math.min(roomCount, bookedRooms))
+    const toClean: Counts = { Checkout: checkouts, Stay: stayovers, Previous: remainingRooms }
 
-    const people = workDay(house, day, isBad, toClean, random)
+    const sumsByUser = workDay(hotel, day, isWorstWeek, toClean, random)
     const total = { ...zeroSums }
-    for (const own of people.values()) for (const name in own) total[name as WorkSum] += own[name as WorkSum]
-    undone = checkouts + undone - total.cleanDoneCheckout - total.cleanDonePrevious
-    const cleaned = countOf(total, 'cleanDone')
-    const inspected = countOf(total, 'inspectDone')
+    for (const userSums of sumsByUser.values()) {
+      for (const name in userSums) total[name as WorkSum] += userSums[name as WorkSum]
+    }
+    remainingRooms = checkouts + remainingRooms - total.cleanDoneCheckout - total.cleanDonePrevious
     quorlDays.push({
       quorlID,
       day,
-      rooms,
-      checkins: guests - stayovers,
+      rooms: roomCount,
+      checkins: occupiedRooms - stayovers,
       stayovers,
       checkouts,
-      cleanRooms: cleaned,
-      inspectedRooms: inspected,
+      cleanRooms: countOf(total, 'cleanDone'),
+      inspectedRooms: countOf(total, 'inspectDone'),
       checkoutsToClean: toClean.Checkout,
       stayoversToClean: toClean.Stay,
       previousToClean: toClean.Previous,
@@ -101,12 +103,16 @@ function addPast(db: Database, house: House, first: Day, last: Day) {
       stayoversToInspect: toClean.Stay,
       previousToInspect: toClean.Previous,
     } satisfies Record<RoomCount | 'quorlID' | 'day', number>)
-    for (const [userID, own] of people) if (userID) workSums.push({ quorlID, userID, day, ...own })
+    // User 0 stands for the whole team.
+    for (const [userID, userSums] of sumsByUser) {
+      if (userID) workSums.push({ quorlID, userID, day, ...userSums })
+    }
     workSums.push({ quorlID, userID: 0, day, ...total })
     for (const { ID: labelID, defaultCredits } of labels) {
       const credits = defaultCredits * (1 + random.below(4))
-      const userID = random.pick([...people.keys()].filter(Boolean))
-      for (const one of [0, userID]) labelSums.push({ quorlID, userID: one, day, labelID, credits })
+      const userID = random.pick([...sumsByUser.keys()].filter(Boolean))
+      labelSums.push({ quorlID, userID: 0, day, labelID, credits })
+      labelSums.push({ quorlID, userID, day, labelID, credits })
     }
   }
   insertAll(db, 'quorlDays', quorlDays)

@@ -7,9 +7,9 @@ import { secondsPerMinute } from '../../core/time/time.ts'
 import { recordArrival, moveDueGuests } from '../../operations/pms/guests.ts'
 import { pmsConnections } from '../../operations/pms/pmsConnectors.ts'
 import { invalidatePlans, todayIn } from '../../operations/works/days.ts'
-import { createRandom } from '../random.ts'
-import { generateStays } from './generateStays.ts'
-import { english, german } from './roomTexts.ts'
+import { createRandom, type Random } from '../random.ts'
+import { generateStays, type DemoStay } from './generateStays.ts'
+import { english, german, type RoomWords } from './roomTexts.ts'
 
 const daysAhead = 15
 
@@ -25,37 +25,29 @@ export function bookStays(db: Database, quorlID: number, today: Day) {
      WHERE quorlID = ? AND type = 'location' AND roomType = 'room' AND housekeepingStatus != 'out_of_order'`,
     quorlID,
   )
-  for (const { ID: unitID, name, last } of rooms) {
-    const known = last === null ? (words.story.guests[name] ?? []) : []
-    const storyStays = known.map(stay => ({
-      ...stay,
-      arrival: today + stay.arrival,
-      departure: today + stay.departure,
-    }))
-    const firstFreeDay = storyStays.at(-1)?.departure ?? last ?? -Infinity
-    const generatedStays = generateStays(Number(name), today, today + daysAhead).filter(
-      ({ arrival }) => arrival >= firstFreeDay,
-    )
-    for (const stay of [...storyStays, ...generatedStays]) {
+  for (const { ID: unitID, name, last: lastDeparture } of rooms) {
+    const isFirstCall = lastDeparture === null
+    // These guests are mentioned in the entries of the demo.
+    const storyStays = isFirstCall ? storyStaysIn(words, name, today) : []
+    const firstFreeDay = storyStays.at(-1)?.departure ?? lastDeparture ?? -Infinity
+    const generatedStays = generateStays(Number(name), today, today + daysAhead)
+    const possibleStays = generatedStays.filter(({ arrival }) => arrival >= firstFreeDay)
+    for (const stay of [...storyStays, ...possibleStays]) {
       const random = createRandom(unitID * 7 + stay.arrival)
-      const wishes = stay.babies
-        ? words.labels[0]!
-        : random.once(9)
-          ? random.pick(words.labels.filter(one => one.isPms))
-          : undefined
+      const request = randomRequest(words, stay, random)
       const ID = db.insert('stays', {
         unitID,
         ...stay,
         traces: random.once(11) ? random.pick(words.traces) : '',
         guestNotes: random.once(9) ? random.pick(words.guestNotes) : '',
-        fields: JSON.stringify(wishes ? { [words.pms.request]: wishes.name } : {}),
+        fields: JSON.stringify(request ? { [words.pms.request]: request } : {}),
       })
-      if (last === null && stay.arrival < today) {
+      if (isFirstCall && stay.arrival < today) {
         const time = toUnixTime({ day: stay.arrival, seconds: stay.eta * secondsPerMinute }, timezone)
         recordArrival(db, { ID, unitID }, time)
       }
     }
-    if (last !== null) continue
+    if (!isFirstCall) continue
     db.run(
       `UPDATE workUnits SET lastUse = ?2 - 2, housekeepingStatus = iif(frontOfficeStatus = 'occupied', 'dirty', 'inspected'),
          frontOfficeStatus = iif(frontOfficeStatus = 'occupied', 'occupied', 'vacant') WHERE ID = ?1`,
@@ -64,6 +56,20 @@ export function bookStays(db: Database, quorlID: number, today: Day) {
     )
   }
   invalidatePlans(db, quorlID)
+}
+
+const storyStaysIn = (words: RoomWords, room: string, today: Day): DemoStay[] =>
+  (words.story.guests[room] ?? []).map(stay => ({
+    ...stay,
+    arrival: today + stay.arrival,
+    departure: today + stay.departure,
+  }))
+
+/** Returns what the guests want, by the name of the label. The first label is for guests with a baby. */
+function randomRequest(words: RoomWords, stay: DemoStay, random: Random): string | undefined {
+  if (stay.babies) return words.labels[0]!.name
+  if (!random.once(9)) return undefined
+  return random.pick(words.labels.filter(label => label.isPms)).name
 }
 
 /** Simulates new reservations, as soon as the last days ahead have none. */
