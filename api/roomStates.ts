@@ -19,14 +19,11 @@ export interface RoomStates {
   roomStatus: string
 }
 
-/** Returns the room statuses that users can set. */
-export const settableStatuses = (inspects: boolean): HousekeepingStatus[] => [
-  'dirty',
-  'pickup',
-  'clean',
-  ...(inspects ? ['inspected' as const] : []),
-  'out_of_service',
-]
+/** Returns the room statuses that users can set. Only some users inspect rooms. */
+export const settableStatuses = (inspects: boolean): HousekeepingStatus[] =>
+  inspects
+    ? ['dirty', 'pickup', 'clean', 'inspected', 'out_of_service']
+    : ['dirty', 'pickup', 'clean', 'out_of_service']
 
 /** Returns why a room is closed tonight, or undefined if it isn't. */
 export const closedReason = (unit: Partial<RoomStates>) =>

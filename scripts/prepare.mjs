@@ -38,22 +38,31 @@ for (const signal of ['SIGINT', 'SIGTERM']) {
  * `reword` changes what is shown, `onOutput` gets the output that isn't shown.
  */
 export function run(command, args, { show = true, reword, onOutput, extraEnv = {} } = {}) {
-  return new Promise(done => {
-    const stdio = show && !reword ? 'inherit' : ['ignore', 'pipe', 'pipe']
-    const [program, values] = isWindows ? [shellLine([command, ...args]), []] : [command, args]
-    const child = spawn(program, values, { cwd: root, env: { ...env, ...extraEnv }, stdio, shell: isWindows })
-    let output = ''
-    running.add(child)
-    const take = data => {
-      if (reword) return process.stdout.write(reword(data))
-      output += data
-      onOutput?.(data)
+  return new Promise(resolve => {
+    const options = {
+      cwd: root,
+      env: { ...env, ...extraEnv },
+      stdio: show && !reword ? 'inherit' : ['ignore', 'pipe', 'pipe'],
     }
-    for (const stream of [child.stdout, child.stderr]) stream?.setEncoding('utf8').on('data', take)
+    const child = isWindows
+      ? spawn(shellLine([command, ...args]), [], { ...options, shell: true })
+      : spawn(command, args, options)
+    running.add(child)
+
+    let output = ''
+    function handleOutput(text) {
+      if (reword) {
+        process.stdout.write(reword(text))
+        return
+      }
+      output += text
+      onOutput?.(text)
+    }
+    for (const stream of [child.stdout, child.stderr]) stream?.setEncoding('utf8').on('data', handleOutput)
     child.on('error', error => (output += error))
     child.on('close', code => {
       running.delete(child)
-      if (!isEnding) done({ code: code ?? 1, output })
+      if (!isEnding) resolve({ code: code ?? 1, output })
       else if (!running.size) process.exit(code ?? 1)
     })
   })
@@ -92,16 +101,24 @@ function acquireLock() {
   }
 }
 
+/** Takes the lock as soon as no other process has it. */
+async function waitForLock() {
+  let lastChange = 0
+  while (!acquireLock()) {
+    if (!lastChange) console.log('Waiting for another start of the app ...')
+    const isLeftBehind = changeTime(lockFile) === lastChange
+    if (isLeftBehind) rmSync(lockFile, { force: true })
+    lastChange = changeTime(lockFile)
+    await setTimeout(3000)
+  }
+}
+
 /**
  * Runs the command unless its result is up to date. If another process is already at it, waits for that one instead.
  */
 async function runIfOutdated(isUpToDate, title, command, args) {
   if (isUpToDate()) return
-  for (let seen = 0; !acquireLock(); await setTimeout(3000)) {
-    if (!seen) console.log('Waiting for another start of the app ...')
-    if (changeTime(lockFile) === seen) rmSync(lockFile, { force: true })
-    seen = changeTime(lockFile)
-  }
+  await waitForLock()
   const releaseLock = () => rmSync(lockFile, { force: true })
   process.once('exit', releaseLock)
   const timer = setInterval(() => writeFileSync(lockFile, ''), 1000)
@@ -115,7 +132,8 @@ async function runIfOutdated(isUpToDate, title, command, args) {
 /** Exits if Node.js is too old: npm would silently skip the packages that build the app. */
 function requireNewNode() {
   const [major, minor] = process.versions.node.split('.').map(Number)
-  if (major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19)) return
+  const isNewEnough = major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19)
+  if (isNewEnough) return
   console.error(`Node.js ${process.versions.node} is too old to install the app. It takes 20.19, 22.12 or a newer one.`)
   process.exit(1)
 }
@@ -140,27 +158,36 @@ export async function build() {
 
 const browserNames = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
 
+/** Returns the path of the first of these programs that is installed. */
 function findOnPath(...names) {
   const folders = process.env.PATH.split(delimiter)
-  return names.flatMap(name => folders.map(folder => join(folder, name))).find(existsSync)
+  const paths = names.flatMap(name => folders.map(folder => join(folder, name)))
+  return paths.find(existsSync)
+}
+
+async function findBrowser() {
+  const installedBrowser = findOnPath(...browserNames)
+  if (installedBrowser) return installedBrowser
+  const { chromium } = await import('@playwright/test')
+  const path = chromium.executablePath()
+  return existsSync(path) ? path : undefined
 }
 
 /** Returns the path of a Chromium: the one in `CHROMIUM`, one that is installed, or one that is installed now. */
 export async function browser() {
-  if (process.env.CHROMIUM) return process.env.CHROMIUM
-  const { chromium } = await import('@playwright/test')
-  const find = () =>
-    findOnPath(...browserNames) ?? (existsSync(chromium.executablePath()) ? chromium.executablePath() : undefined)
-  const found = find()
-  if (found) return found
+  const installedBrowser = process.env.CHROMIUM || (await findBrowser())
+  if (installedBrowser) return installedBrowser
+
+  const title = 'Installing a browser for the tests ...'
   const isDebianRoot = process.getuid?.() === 0 && spawnSync('apt-get', ['--version']).status === 0
   if (isDebianRoot) {
-    await runOrExit('Installing a browser for the tests ...', 'sh', [
-      '-c',
-      'apt-get update -qq && DEBIAN_FRONTEND=noninteractive apt-get install -y -qq chromium chromium-headless-shell',
-    ])
-  } else await runOrExit('Installing a browser for the tests ...', 'playwright', ['install', 'chromium'])
-  return find()
+    const installCommand =
+      'apt-get update -qq && DEBIAN_FRONTEND=noninteractive apt-get install -y -qq chromium chromium-headless-shell'
+    await runOrExit(title, 'sh', ['-c', installCommand])
+  } else {
+    await runOrExit(title, 'playwright', ['install', 'chromium'])
+  }
+  return findBrowser()
 }
 
 /**

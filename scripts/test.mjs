@@ -33,32 +33,39 @@ const { isTTY } = process.stdout
 const clearLine = isTTY ? '\r\x1b[K' : ''
 
 function printProgress() {
-  const steps = [...running].map(([title, { done, all }]) => (done || all ? `${title}: ${done}${all}` : title))
-  if (steps.length) process.stdout.write(`${clearLine}...    ${steps.join(', ')}${isTTY ? '' : '\n'}`)
+  if (!running.size) return
+  const steps = [...running].map(([title, { doneCount, total }]) => {
+    if (total !== undefined) return `${title}: ${doneCount} of ${total}`
+    return doneCount ? `${title}: ${doneCount}` : title
+  })
+  process.stdout.write(`${clearLine}...    ${steps.join(', ')}${isTTY ? '' : '\n'}`)
 }
 
-/** `count` returns how many tests passed and how many failed. A step without it counts as one test. */
-async function step(title, command, args, { extraEnv, count } = {}) {
-  const started = Date.now()
-  const progress = { done: 0, all: '' }
+/**
+ * Runs a step, and counts its tests. `countTests` returns how many passed and how many failed. A step without it counts
+ * as one test.
+ */
+async function step(title, command, args, { extraEnv, countTests } = {}) {
+  const startTime = Date.now()
+  const progress = { doneCount: 0, total: undefined }
   running.set(title, progress)
-  // Each of these characters is a finished test.
-  const onOutput = text => {
-    progress.done += text.match(/[·±]/g)?.length ?? 0
-    const [, all] = /Running (\d+) tests/.exec(text) ?? []
-    if (all) progress.all = ` of ${all}`
+  function onOutput(text) {
+    // Each of these characters is a finished test.
+    progress.doneCount += text.match(/[·±]/g)?.length ?? 0
+    const [, total] = /Running (\d+) tests/.exec(text) ?? []
+    if (total) progress.total = total
   }
   const { code, output } = await run(command, args, { show: false, onOutput, extraEnv })
   running.delete(title)
   const hasPassed = code === 0
-  console.log(
-    `${clearLine}${hasPassed ? 'ok    ' : 'FAILED'} ${title} (${Math.round((Date.now() - started) / 1000)} s)`,
-  )
+  const seconds = Math.round((Date.now() - startTime) / 1000)
+  console.log(`${clearLine}${hasPassed ? 'ok    ' : 'FAILED'} ${title} (${seconds} s)`)
   if (!hasPassed) console.log(output)
-  const [good = 0, bad = 0] = count?.() ?? [Number(hasPassed)]
-  passed += good
+
+  const [passedTests = 0, failedTests = 0] = countTests ? countTests() : [Number(hasPassed)]
+  passed += passedTests
   // A run can fail without a failed test: by an error outside of the tests, or before the first one.
-  failed += hasPassed ? 0 : Math.max(bad, 1)
+  if (!hasPassed) failed += Math.max(failedTests, 1)
 }
 
 await install()
@@ -76,10 +83,11 @@ if (names.length) {
 
 if (isTrial) browserOptions.push('--retries=0')
 
-/** Returns the tests that passed only at the second try. */
+/** Returns the tests in a suite, and in those within it, that passed only at the second try. */
 function flakyTests({ suites = [], specs = [] }) {
-  const own = specs.filter(({ tests }) => tests.some(({ status }) => status === 'flaky'))
-  return [...own.map(({ file, line, title }) => `e2e/${file}:${line} ${title}`), ...suites.flatMap(flakyTests)]
+  const flakySpecs = specs.filter(({ tests }) => tests.some(({ status }) => status === 'flaky'))
+  const titles = flakySpecs.map(({ file, line, title }) => `e2e/${file}:${line} ${title}`)
+  return [...titles, ...suites.flatMap(flakyTests)]
 }
 
 async function checkCode() {
@@ -90,7 +98,7 @@ async function checkCode() {
 async function unitTests(title = 'unit tests', filters = names, extraEnv = {}) {
   await step(title, 'vitest', ['run', ...filters, ...unitOptions], {
     extraEnv,
-    count() {
+    countTests() {
       const { numPassedTests, numFailedTests } = read(unitReport)
       return [numPassedTests, numFailedTests]
     },
@@ -105,7 +113,7 @@ async function browserTests(title = 'browser tests', extraEnv = {}) {
       PLAYWRIGHT_JSON_OUTPUT_FILE: browserReport,
       ...extraEnv,
     },
-    count() {
+    countTests() {
       const { expected = 0, flaky = 0, unexpected = 0 } = read(browserReport).stats ?? {}
       return [expected + flaky, unexpected]
     },
@@ -114,18 +122,21 @@ async function browserTests(title = 'browser tests', extraEnv = {}) {
 
 setInterval(printProgress, isTTY ? 1000 : 30_000).unref()
 if (isTrial) {
-  const first = Number(process.env.LATE_SEED ?? randomInt(1_000_000))
+  const firstSeed = Number(process.env.LATE_SEED ?? randomInt(1_000_000))
   console.log('Trying what is rare: this takes up to an hour. LATE_SEED says with which round it begins.')
   if (!names.length) {
-    await unitTests(`random steps, LATE_SEED=${first}`, ['chance'], { LATE_SEED: first, TRIALS: 1 })
+    await unitTests(`random steps, LATE_SEED=${firstSeed}`, ['chance'], { LATE_SEED: firstSeed, TRIALS: 1 })
   }
-  for (let seed = first; seed < first + 10; seed++) {
+  for (let seed = firstSeed; seed < firstSeed + 10; seed++) {
     const MOMENT = moments[seed % moments.length]
     await browserTests(`browser tests at ${MOMENT}, LATE_SEED=${seed}`, { MOMENT, LATE_SEED: seed, TRIALS: 1 })
   }
+} else if (names.length) {
+  await unitTests()
+  await browserTests()
 } else {
-  if (!names.length) console.log('Testing: this takes some minutes ...')
-  await Promise.all([names.length ? undefined : checkCode(), unitTests().then(() => browserTests())])
+  console.log('Testing: this takes some minutes ...')
+  await Promise.all([checkCode(), unitTests().then(() => browserTests())])
 }
 
 for (const test of flakyTests(read(browserReport))) console.log(`only at the second try: ${test}`)

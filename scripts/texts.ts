@@ -19,9 +19,10 @@ LANG is a catalog's name or how it begins: "pl", "de_DE.utf8.stavora_du".`
 
 /** Finds a catalog by the beginning of its ID. If several match, returns the one of the main edition. */
 function catalogNamed(name = '') {
+  if (catalogIDs.includes(name)) return readCatalog(name)
   const matches = catalogIDs.filter(id => id.startsWith(name))
-  const [id, other] = matches.includes(name) ? [name] : matches.filter(match => match.endsWith('.stavora'))
-  if (id && !other) return readCatalog(id)
+  const mainCatalogs = matches.filter(id => id.endsWith('.stavora'))
+  if (mainCatalogs.length === 1) return readCatalog(mainCatalogs[0]!)
   console.error(`Which one? ${(matches.length ? matches : catalogIDs).join(' ')}`)
   process.exit(1)
 }
@@ -43,12 +44,15 @@ async function addNewTexts() {
 
 function printGaps() {
   for (const id of catalogIDs) {
-    const gaps = findCatalogErrors(readCatalog(id), entries)
-    const missing = gaps.filter(({ fault }) => fault === 'is missing').length
-    console.log(`${id}: ${gaps.length ? `${missing} missing, ${gaps.length - missing} wrong` : 'complete'}`)
-    for (const { entry, fault } of gaps)
-      if (fault !== 'is missing') console.log(`  ${entry.key.split('-|-')[0]}: ${fault}`)
-    if (gaps.length) process.exitCode = 1
+    const errors = findCatalogErrors(readCatalog(id), entries)
+    if (!errors.length) {
+      console.log(`${id}: complete`)
+      continue
+    }
+    const invalidTexts = errors.filter(({ fault }) => fault !== 'is missing')
+    console.log(`${id}: ${errors.length - invalidTexts.length} missing, ${invalidTexts.length} wrong`)
+    for (const { entry, fault } of invalidTexts) console.log(`  ${entry.key.split('-|-')[0]}: ${fault}`)
+    process.exitCode = 1
   }
 }
 
@@ -59,14 +63,14 @@ function list(name: string | undefined, isAll: boolean) {
 }
 
 async function importTranslations(name?: string, file?: string) {
-  const { taken, count, faults } = applyTranslations(
-    catalogNamed(name),
-    entries,
-    readFileSync(file ?? 0, 'utf8').split(/\r?\n/),
-  )
-  await writeCatalog(taken)
-  faults.forEach(fault => console.error(fault))
-  console.log(`${taken.id}: ${count} taken, ${faults.length} not; ${findCatalogErrors(taken, entries).length} to go`)
+  const catalog = catalogNamed(name)
+  // Without a file, read the standard input.
+  const lines = readFileSync(file ?? 0, 'utf8').split(/\r?\n/)
+  const { changedCatalog, count, faults } = applyTranslations(catalog, entries, lines)
+  await writeCatalog(changedCatalog)
+  for (const fault of faults) console.error(fault)
+  const remainingErrors = findCatalogErrors(changedCatalog, entries)
+  console.log(`${catalog.id}: ${count} taken, ${faults.length} not; ${remainingErrors.length} to go`)
   if (faults.length) process.exitCode = 1
 }
 
@@ -78,35 +82,37 @@ async function createCatalog(name = '') {
     console.error(isKnown ? `${id} is there already.` : 'Which language, and where? Such as fi_FI')
     process.exit(1)
   }
-  const names = (count: number, options: Intl.DateTimeFormatOptions, dateOf: (at: number) => number) => {
-    const { format } = new Intl.DateTimeFormat(tag, { ...options, timeZone: 'UTC' })
-    return Array.from({ length: count }, (_, at) =>
-      format(dateOf(at)).replace(/^./u, sign => sign.toLocaleUpperCase(tag)),
-    )
-  }
-  const months = (month: 'long' | 'short') => names(12, { month }, at => Date.UTC(2023, at))
+  const months = Array.from({ length: 12 }, (_, month) => Date.UTC(2023, month))
   // 1 January 2023 was a Sunday.
-  const days = (weekday: 'long' | 'short') => names(7, { weekday }, at => Date.UTC(2023, 0, 1 + at))
+  const weekdays = Array.from({ length: 7 }, (_, day) => Date.UTC(2023, 0, 1 + day))
   const DATETIME_FORMATS = {
-    MONTH: months('long'),
-    SHORTMONTH: months('short'),
-    DAY: days('long'),
-    SHORTDAY: days('short'),
+    MONTH: formatNames(tag, months, { month: 'long' }),
+    SHORTMONTH: formatNames(tag, months, { month: 'short' }),
+    DAY: formatNames(tag, weekdays, { weekday: 'long' }),
+    SHORTDAY: formatNames(tag, weekdays, { weekday: 'short' }),
   }
   await writeCatalog({ id, DATETIME_FORMATS, custom: {}, sections: {} })
   console.log(`${id} has the names of months and days. Its texts: npm run texts -- --list ${name}
 Say in scripts/texts/styles.ts how it speaks to people, and in api/texts/plural.ts how it counts, unless as English does.`)
 }
 
+/** Returns the names of these months or weekdays, capitalized. */
+function formatNames(tag: string, dates: number[], options: Intl.DateTimeFormatOptions): string[] {
+  const { format } = new Intl.DateTimeFormat(tag, { ...options, timeZone: 'UTC' })
+  return dates.map(date => format(date).replace(/^./u, letter => letter.toLocaleUpperCase(tag)))
+}
+
 async function dropUnused() {
-  const needed = new Set(entries.map(({ key }) => key))
+  const usedKeys = new Set(entries.map(({ key }) => key))
   for (const catalog of catalogIDs.map(readCatalog)) {
     let count = 0
-    for (const texts of [catalog.custom, ...Object.values(catalog.sections)])
-      for (const key of Object.keys(texts).filter(one => !needed.has(one))) {
+    for (const texts of [catalog.custom, ...Object.values(catalog.sections)]) {
+      for (const key of Object.keys(texts)) {
+        if (usedKeys.has(key)) continue
         delete texts[key]
         count++
       }
+    }
     if (!count) continue
     await writeCatalog(catalog)
     console.log(`${catalog.id}: ${count} dropped`)

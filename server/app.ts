@@ -80,22 +80,18 @@ export async function createApp(
   app.decorate('db', db)
   app.decorate('responseCache', createResponseCache())
   app.decorate('reports', new Map())
-  app.decorate(
-    'makeReport',
-    rendersReportsHere ? (run, schedule) => makeReport(app, run, schedule) : createReportRenderer(app),
-  )
+  if (rendersReportsHere) app.decorate('makeReport', (run, schedule) => makeReport(app, run, schedule))
+  else app.decorate('makeReport', createReportRenderer(app))
   app.decorate('signIn', createSignIn(app, wait))
   app.decorate('checkPin', createPinCheck(db, wait))
-  app.decorate(
-    'sendMail',
-    settings.smtpUrl ? createOutbox(app, settings.smtpUrl) : (mail, key) => writeMailFile(app, mail, key),
-  )
+  // Without a mail server, mails are stored as files.
+  if (settings.smtpUrl) app.decorate('sendMail', createOutbox(app, settings.smtpUrl))
+  else app.decorate('sendMail', (mail, key) => writeMailFile(app, mail, key))
   app.decorate('webPush', createWebPush(settings))
-  app.addHook(
-    'preClose',
-    async () =>
-      void setTimeout(shutdownTimeoutMs, undefined, { ref: false }).then(() => app.server.closeAllConnections()),
-  )
+  app.addHook('preClose', async () => {
+    // Don't wait for this: requests in progress have some time to end.
+    void setTimeout(shutdownTimeoutMs, undefined, { ref: false }).then(() => app.server.closeAllConnections())
+  })
   app.addHook('onClose', async () => db.close())
   keepSearchIndexed(app)
 

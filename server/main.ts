@@ -12,13 +12,15 @@ import { createFirstQuorl } from './hotel/firstQuorl.ts'
 import { importHotels } from './hotel/importHotels.ts'
 import { readSettings, InvalidSettings, type Settings } from './settings.ts'
 
+/** Explains why the server can't start. */
 function describeError(error: NodeJS.ErrnoException & { port?: number }): string {
   if (error instanceof InvalidSettings) return error.message
-  if (error.code === 'EADDRINUSE')
-    return `Port ${error.port} is taken. Choose another one, such as PORT=${error.port! + 1}.`
-  if (error.code === 'EACCES' && error.port) return `Port ${error.port} is not allowed here. Choose one above 1023.`
-  if (isWriteError(error) || error.code === 'EACCES')
+  const { code, port } = error
+  if (code === 'EADDRINUSE') return `Port ${port} is taken. Choose another one, such as PORT=${port! + 1}.`
+  if (code === 'EACCES' && port) return `Port ${port} is not allowed here. Choose one above 1023.`
+  if (code === 'EACCES' || isWriteError(error)) {
     return `Nothing can be written to ${process.env.DATA_DIR || 'data'}: ${error.message}`
+  }
   return error.stack ?? String(error)
 }
 
@@ -26,10 +28,9 @@ function describeError(error: NodeJS.ErrnoException & { port?: number }): string
 function addressesForPhones(app: FastifyInstance): string[] {
   if (!['0.0.0.0', '::'].includes(app.settings.host)) return []
   const { port } = new URL(listeningUrl(app))
-  return Object.values(networkInterfaces())
-    .flatMap(addresses => addresses ?? [])
-    .filter(({ family, internal }) => family === 'IPv4' && !internal)
-    .map(({ address }) => `http://${address}:${port}/`)
+  const addresses = Object.values(networkInterfaces()).flatMap(interfaceAddresses => interfaceAddresses ?? [])
+  const reachableAddresses = addresses.filter(({ family, internal }) => family === 'IPv4' && !internal)
+  return reachableAddresses.map(({ address }) => `http://${address}:${port}/`)
 }
 
 /**

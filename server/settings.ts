@@ -42,98 +42,68 @@ export interface Settings {
 
 export class InvalidSettings extends Error {}
 
-const megabyte = 1_000_000
+const bytesPerMegabyte = 1_000_000
 const demos = ['small', 'large', 'none'] as const
 const logLevels = ['fatal', 'error', 'warn', 'info', 'debug', 'trace', 'silent']
+
+const isWebAddress = (text: string) => /^https?:\/\//.test(text) && URL.canParse(text)
+const isHostName = (text: string) => /^[a-z\d][a-z\d.-]*(:\d+)?$/i.test(text)
+const isMailServer = (text: string) => /^smtps?:\/\/./.test(text) && URL.canParse(text)
+const isPort = (text: string) => /^\d{1,5}$/.test(text) && Number(text) < 65536
+const isMegabytes = (text: string) => /^[1-9]\d{0,4}$/.test(text)
 
 /** Reads the settings from environment variables. Empty variables count as not set. */
 export function readSettings(environment: Record<string, string | undefined>): Settings {
   const errors: string[] = []
-  function read<T>(name: string, fallback: T, parse: (value: string) => T | undefined, expected: string): T {
+  /** Returns a variable, or undefined if it isn't set. If it is invalid, adds an error that names what is expected. */
+  function read(name: string, isValid: (value: string) => boolean, expected: string): string | undefined {
     const value = environment[name]
-    if (!value) return fallback
-    const parsed = parse(value)
-    if (parsed === undefined) errors.push(`${name} must be ${expected}.`)
-    return parsed ?? fallback
+    if (!value) return undefined
+    if (isValid(value)) return value
+    errors.push(`${name} must be ${expected}.`)
+    return undefined
   }
-  const readPage = (name: string) =>
-    read<string | undefined>(
-      name,
-      undefined,
-      value => (/^https?:\/\//.test(value) && URL.canParse(value) ? value : undefined),
-      'an address such as https://hotel.example/page',
-    )
+  const readOption = <Option extends string>(name: string, options: readonly Option[]) =>
+    read(name, value => options.includes(value as Option), options.join(', ')) as Option | undefined
 
-  const publicUrl = read<string | undefined>(
-    'PUBLIC_URL',
-    undefined,
-    value => (/^https?:\/\//.test(value) && URL.canParse(value) ? new URL('/', value).href : undefined),
-    'an address such as https://hotel.example/',
-  )
-  const settings: Settings = {
-    port: read(
-      'PORT',
-      8080,
-      value => (/^\d{1,5}$/.test(value) && Number(value) < 65536 ? Number(value) : undefined),
-      'a number from 0 to 65535',
-    ),
+  const publicAddress = read('PUBLIC_URL', isWebAddress, 'an address such as https://hotel.example/')
+  const publicUrl = publicAddress && new URL('/', publicAddress).href
+  const port = read('PORT', isPort, 'a number from 0 to 65535')
+  // With a hotel file, there is no demo by default.
+  const demo = readOption('DEMO', demos) ?? (environment.HOTEL_FILE ? 'none' : 'small')
+  const demoPassword = read('DEMO_PASSWORD', value => value.length >= 8, 'at least 8 characters long')
+  const termsUrl = read('TERMS_URL', isWebAddress, 'an address such as https://hotel.example/page')
+  const privacyUrl = read('PRIVACY_URL', isWebAddress, 'an address such as https://hotel.example/page')
+  const tagHost = read('TAG_HOST', isHostName, 'the name of a host such as tag.hotel.example')
+  const smtpUrl = read('SMTP_URL', isMailServer, 'an address such as smtps://name:password@mail.example')
+  const mailFrom = read('MAIL_FROM', isEmailAddress, 'an e-mail address')
+  // Each request contains the key, so only HTTPS is allowed.
+  const wikiUrl = read('WIKI_URL', isPublicHttps, 'an address in the internet such as https://wiki.example/pages')
+  const logLevel = readOption('LOG_LEVEL', logLevels)
+  const uploadMegabytes = read('UPLOAD_LIMIT', isMegabytes, 'a number of megabytes')
+  if (!environment.TERMS_URL !== !environment.PRIVACY_URL) {
+    errors.push('TERMS_URL and PRIVACY_URL are set together, or not at all.')
+  }
+  if (errors.length) throw new InvalidSettings(errors.join('\n'))
+
+  return {
+    port: Number(port ?? 8080),
     host: environment.HOST || '127.0.0.1',
     dataDir: resolve(environment.DATA_DIR || 'data'),
-    // With a hotel file, there is no demo by default.
-    demo: read(
-      'DEMO',
-      environment.HOTEL_FILE ? 'none' : 'small',
-      value => demos.find(one => one === value),
-      demos.join(', '),
-    ),
-    demoPassword: read<string | undefined>(
-      'DEMO_PASSWORD',
-      undefined,
-      value => (value.length >= 8 ? value : undefined),
-      'at least 8 characters long',
-    ),
+    demo,
+    demoPassword,
     hotelName: environment.HOTEL_NAME,
     hotelFile: environment.HOTEL_FILE && resolve(environment.HOTEL_FILE),
     publicUrl,
-    termsUrl: readPage('TERMS_URL'),
-    privacyUrl: readPage('PRIVACY_URL'),
-    tagHost: read<string | undefined>(
-      'TAG_HOST',
-      undefined,
-      value => (/^[a-z\d][a-z\d.-]*(:\d+)?$/i.test(value) ? value.toLowerCase() : undefined),
-      'the name of a host such as tag.hotel.example',
-    ),
-    smtpUrl: read<string | undefined>(
-      'SMTP_URL',
-      undefined,
-      value => (/^smtps?:\/\/./.test(value) && URL.canParse(value) ? value : undefined),
-      'an address such as smtps://name:password@mail.example',
-    ),
-    mailFrom: read(
-      'MAIL_FROM',
-      `no-reply@${publicUrl ? new URL(publicUrl).hostname : 'localhost'}`,
-      value => (isEmailAddress(value) ? value : undefined),
-      'an e-mail address',
-    ),
-    // Each request contains the key, so only HTTPS is allowed.
-    wikiUrl: read<string | undefined>(
-      'WIKI_URL',
-      undefined,
-      value => (isPublicHttps(value) ? value : undefined),
-      'an address in the internet such as https://wiki.example/pages',
-    ),
+    termsUrl,
+    privacyUrl,
+    tagHost: tagHost?.toLowerCase(),
+    smtpUrl,
+    mailFrom: mailFrom ?? `no-reply@${publicUrl ? new URL(publicUrl).hostname : 'localhost'}`,
+    wikiUrl,
     wikiKey: environment.WIKI_KEY || undefined,
-    logLevel: read('LOG_LEVEL', 'warn', value => logLevels.find(one => one === value), logLevels.join(', ')),
-    uploadLimit: read(
-      'UPLOAD_LIMIT',
-      100 * megabyte,
-      value => (/^[1-9]\d{0,4}$/.test(value) ? Number(value) * megabyte : undefined),
-      'a number of megabytes',
-    ),
+    logLevel: logLevel ?? 'warn',
+    uploadLimit: Number(uploadMegabytes ?? 100) * bytesPerMegabyte,
     clientDir: fileURLToPath(new URL('../dist', import.meta.url)),
   }
-  if (!environment.TERMS_URL !== !environment.PRIVACY_URL)
-    errors.push('TERMS_URL and PRIVACY_URL are set together, or not at all.')
-  if (errors.length) throw new InvalidSettings(errors.join('\n'))
-  return settings
 }

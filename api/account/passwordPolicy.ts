@@ -35,18 +35,20 @@ function applying(entries: PasswordPolicyEntry[], groupIDs: Id[] = []): Password
  * counts.
  */
 function get(entries: PasswordPolicyEntry[] = [], groupIDs?: Id[]): PasswordPolicy {
-  const ownRules = applying(entries, groupIDs)
-  const requires = (rule: keyof PasswordPolicyEntry) => ownRules.some(entry => hasValue(entry[rule]))
-  const days = ownRules.map(entry => Number(entry.expiresAfterDays)).filter(count => count > 0)
+  const applyingEntries = applying(entries, groupIDs)
+  const isRequired = (rule: keyof PasswordPolicyEntry) => applyingEntries.some(entry => hasValue(entry[rule]))
+  const minLengths = applyingEntries.map(entry => Number(entry.charCount) || 0)
+  const expirationDays = applyingEntries.map(entry => Number(entry.expiresAfterDays)).filter(days => days > 0)
   return {
-    maxMinPswdLength: Math.max(defaultMinLength, ...ownRules.map(entry => Number(entry.charCount) || 0)),
-    pwdCapitalLetter: requires('atLeastOneCapitalLetter'),
-    pwdNumber: requires('atLeastOneNumber'),
-    pwdSpecialCharacter: requires('atLeastOneSpecialCharacter'),
-    minExpiration: days.length ? Math.min(...days) : false,
+    maxMinPswdLength: Math.max(defaultMinLength, ...minLengths),
+    pwdCapitalLetter: isRequired('atLeastOneCapitalLetter'),
+    pwdNumber: isRequired('atLeastOneNumber'),
+    pwdSpecialCharacter: isRequired('atLeastOneSpecialCharacter'),
+    minExpiration: expirationDays.length ? Math.min(...expirationDays) : false,
   }
 }
 
+/** Returns the rules of a policy, with their texts in the user's language. */
 function rules(policy: PasswordPolicy, { t, tn }: LookUp): PasswordRule[] {
   const charCount = policy.maxMinPswdLength
   const count = { '%count': charCount }
@@ -76,12 +78,11 @@ function rules(policy: PasswordPolicy, { t, tn }: LookUp): PasswordRule[] {
     error: t('The Password needs at least one special character.', 'user'),
     holds: password => /[^a-zA-Z0-9 -]/.test(password),
   }
-  return [
-    length,
-    ...(policy.pwdCapitalLetter ? [capital] : []),
-    ...(policy.pwdNumber ? [number] : []),
-    ...(policy.pwdSpecialCharacter ? [special] : []),
-  ]
+  const policyRules = [length]
+  if (policy.pwdCapitalLetter) policyRules.push(capital)
+  if (policy.pwdNumber) policyRules.push(number)
+  if (policy.pwdSpecialCharacter) policyRules.push(special)
+  return policyRules
 }
 
 /** Returns the error text of each rule that the password breaks. */

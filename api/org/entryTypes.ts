@@ -174,14 +174,13 @@ export const entryTypes = {
 export type EntryTypeName = keyof typeof entryTypes
 export type EntryWord = (typeof entryTypes)[EntryTypeName]['words'][number]
 
-const byWord = new Map(
-  (Object.entries(entryTypes) as [EntryTypeName, TypeInfo][]).flatMap(([name, type]) =>
-    type.words.map(word => [word, { name, ...type }] as const),
-  ),
-)
+const typesByWord = new Map<string, TypeInfo & { name: EntryTypeName }>()
+for (const [name, type] of Object.entries(entryTypes) as [EntryTypeName, TypeInfo][]) {
+  for (const word of type.words) typesByWord.set(word, { name, ...type })
+}
 
 /** Finds a type by any of its names. Returns undefined for custom tools. */
-export const findEntryType = (word: string) => byWord.get(word)
+export const findEntryType = (word: string) => typesByWord.get(word)
 
 interface TaskDate {
   /** "TASK", "REPAIR" ..., or the type of a custom tool. */

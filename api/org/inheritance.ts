@@ -7,7 +7,9 @@ export function isSet(value: unknown): boolean {
   if (typeof value !== 'object') return true
   const record = value as Record<string, unknown>
   const isRecipientList = 'user' in record || 'group' in record || 'groups' in record
-  return !isRecipientList || Object.values(record).some(part => (Array.isArray(part) ? part.length > 0 : Boolean(part)))
+  if (!isRecipientList) return true
+  // A list without any recipients counts as not set.
+  return Object.values(record).some(part => (Array.isArray(part) ? part.length > 0 : Boolean(part)))
 }
 
 /** Whether a node sets a field itself. An empty `notificationConfig` is a setting, too: nobody is notified. */
@@ -19,9 +21,9 @@ export const inheritedValue = <Value = unknown>(path: CategoryTreeNode[], field:
   path.findLast(node => setsField(field, node[field]))?.[field] as Value | undefined
 
 /** Like `inheritedValue()`, for an object whose properties can come from different nodes. */
-export const inheritedRecord = (path: CategoryTreeNode[], field: string): Record<string, unknown> =>
-  Object.fromEntries(
-    path
-      .flatMap(node => (isSet(node[field]) ? Object.entries(node[field] as object) : []))
-      .filter(([, value]) => isSet(value)),
-  )
+export function inheritedRecord(path: CategoryTreeNode[], field: string): Record<string, unknown> {
+  const records = path.map(node => node[field]).filter(isSet)
+  const properties = records.flatMap(record => Object.entries(record as object))
+  // If several nodes set a property, the last one counts, which is the deepest.
+  return Object.fromEntries(properties.filter(([, value]) => isSet(value)))
+}

@@ -6,38 +6,49 @@ import { entriesByNumber } from './numbers.ts'
 import { styleOf } from './styles.ts'
 
 const german = readCatalog('de_DE.utf8.stavora')
-const joined = (text: string | string[] = '') => [text].flat().join(' | ')
+const joinForms = (text: string | string[] = '') => [text].flat().join(' | ')
 
 /** Describes where a text is used: its sections, its key if that isn't the English text, and the first two files. */
 function describeUses({ key, uses }: CatalogEntry, english: string): string {
-  const sections = new Set(uses.flatMap(({ section }) => section ?? []))
-  const places = new Set(uses.flatMap(({ place }) => place?.replace(/^app\/|\.(vue|ts)\b/g, '') ?? []))
-  const word = key.endsWith('-|-') && key !== `${english}-|-` ? [key.slice(0, -'-|-'.length)] : []
-  return [[...sections].join(', '), ...word, ...[...places].slice(0, 2)].join('; ')
+  const sections = uses.map(({ section }) => section).filter(section => section !== undefined)
+  const files = uses.map(({ place }) => place).filter(place => place !== undefined)
+  const shortFiles = new Set(files.map(file => file.replace(/^app\/|\.(vue|ts)\b/g, '')))
+  const description = [[...new Set(sections)].join(', ')]
+  const hasOwnKey = key.endsWith('-|-') && key !== `${english}-|-`
+  if (hasOwnKey) description.push(key.slice(0, -'-|-'.length))
+  description.push(...[...shortFiles].slice(0, 2))
+  return description.join('; ')
 }
 
 /** Returns example numbers for each plural form: "1, 21, 31 | 2, 3, 4 | 0, 5, 6". */
 function pluralExamples(id: string): string {
-  const rule = pluralRule(id)
+  const formOf = pluralRule(id)
   const numbers = Array.from({ length: 32 }, (_, number) => number)
-  return Array.from({ length: pluralFormCount(id) }, (_, form) => numbers.filter(number => rule(number) === form))
-    .flatMap(found => (found.length ? `${found.slice(0, 5).join(', ')}${found.length > 5 ? ' ...' : ''}` : []))
-    .join(' | ')
+  const examples: string[] = []
+  for (let form = 0; form < pluralFormCount(id); form++) {
+    const numbersOfForm = numbers.filter(number => formOf(number) === form)
+    if (!numbersOfForm.length) continue
+    const firstNumbers = numbersOfForm.slice(0, 5).join(', ')
+    examples.push(numbersOfForm.length > 5 ? `${firstNumbers} ...` : firstNumbers)
+  }
+  return examples.join(' | ')
 }
 
-/** Returns what a translator needs to know, with a line for each text. */
+/** Returns what a translator needs to know, with a line for each text. `isAll` adds the current translations. */
 export function linesForTranslator(catalog: CatalogFile, entries: CatalogEntry[], isAll: boolean): string[] {
-  const line = ([number, entry]: [string, CatalogEntry]) => [
-    number,
-    joined(englishText(entry)),
-    joined(catalogText(german, entry) ?? german.custom[entry.key]),
-    describeUses(entry, joined(englishText(entry))),
-    ...(isAll ? [joined(catalogText(catalog, entry))] : []),
-  ]
-  return [
+  const titles = ['number', 'English', 'German', 'sections and places']
+  if (isAll) titles.push('now')
+  const lines = [
     `# ${catalog.id}: ${entries.length} texts. ${styleOf(catalog.id)}`,
     `# Counted texts have a form for each of these: ${pluralExamples(catalog.id)}`,
-    `# ${['number', 'English', 'German', 'sections and places', ...(isAll ? ['now'] : [])].join('\t')}`,
-    ...[...entriesByNumber(entries)].map(one => line(one).join('\t')),
+    `# ${titles.join('\t')}`,
   ]
+  for (const [number, entry] of entriesByNumber(entries)) {
+    const english = joinForms(englishText(entry))
+    const germanText = joinForms(catalogText(german, entry) ?? german.custom[entry.key])
+    const cells = [number, english, germanText, describeUses(entry, english)]
+    if (isAll) cells.push(joinForms(catalogText(catalog, entry)))
+    lines.push(cells.join('\t'))
+  }
+  return lines
 }

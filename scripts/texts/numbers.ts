@@ -5,13 +5,11 @@ import type { CatalogEntry } from '../../app/i18n/requiredEntries.ts'
  * Returns the number of a text, which is a hash. So adding texts doesn't change the numbers of others, and a lost line
  * doesn't shift the translations after it.
  */
-const numberOf = ({ key, section }: CatalogEntry) =>
-  String(
-    createHash('sha256')
-      .update(`${section ?? ''} ${key}`)
-      .digest()
-      .readUIntBE(0, 6) % 1e9,
-  ).padStart(9, '0')
+function numberOf({ key, section }: CatalogEntry): string {
+  const hash = createHash('sha256').update(`${section ?? ''} ${key}`)
+  const number = hash.digest().readUIntBE(0, 6) % 1e9
+  return String(number).padStart(9, '0')
+}
 
 /** Returns the texts by their numbers, which identify them in lists for translators. */
 export function entriesByNumber(entries: CatalogEntry[]): Map<string, CatalogEntry> {

@@ -11,15 +11,21 @@ const withSpacesOf = (english: string, text: string) =>
   `${/^\s*/.exec(english)![0]}${text.trim()}${/\s*$/.exec(english)![0]}`
 
 /** Parses a translation. "Ein Ding | %count Dinge" has a text for each plural form, and "=" keeps the English text. */
-function parseTranslation(id: string, entry: CatalogEntry, written: string): Text {
-  const source = englishText(entry)
-  const english = (form: number) => source[Math.min(form, source.length - 1)]!
-  if (source.length === 1) return written === '=' ? english(0) : withSpacesOf(english(0), written)
-  const forms = written.split('|').map((form, at) => withSpacesOf(english(at), form))
+function parseTranslation(id: string, entry: CatalogEntry, translation: string): Text {
+  const keepsEnglish = translation === '='
+  const englishForms = englishText(entry)
+  if (englishForms.length === 1) {
+    const english = englishForms[0]!
+    return keepsEnglish ? english : withSpacesOf(english, translation)
+  }
+
+  // A language can have more plural forms than English. The last English form serves for all of them.
+  const englishForm = (form: number) => englishForms[Math.min(form, englishForms.length - 1)]!
+  const allForms = Array.from({ length: pluralFormCount(id) }, (_, form) => form)
+  if (keepsEnglish) return allForms.map(englishForm)
+  const forms = translation.split('|').map((text, form) => withSpacesOf(englishForm(form), text))
   const isAlwaysTheSame = forms.length === 1 && pluralRule(id)(1) === 1
-  return written === '=' || isAlwaysTheSame
-    ? Array.from({ length: pluralFormCount(id) }, (_, form) => (written === '=' ? english(form) : forms[0]!))
-    : forms
+  return isAlwaysTheSame ? allForms.map(() => forms[0]!) : forms
 }
 
 function setText({ custom, sections }: CatalogFile, { key, section }: CatalogEntry, text: Text | undefined) {
@@ -31,33 +37,32 @@ function setText({ custom, sections }: CatalogFile, { key, section }: CatalogEnt
 /** Adds lines of number, tab and translation to a copy of the catalog. Returns errors for those that it left out. */
 export function applyTranslations(catalog: CatalogFile, entries: CatalogEntry[], lines: string[]) {
   const changedCatalog = structuredClone(catalog)
-  const unchanged = new Set(catalog.unchanged)
-  const byNumber = entriesByNumber(entries)
+  const untranslatedKeys = new Set(catalog.unchanged)
+  const numberedEntries = entriesByNumber(entries)
   const faults: string[] = []
   const translations = new Map<CatalogEntry, string>()
 
-  for (const line of lines.filter(line => line.trim() && !line.startsWith('#'))) {
-    const [number = '', written = '', ...rest] = line.split('\t')
-    const entry = byNumber.get(number.trim())
-    if (!written.trim() || rest.length) faults.push(`should be number, tab, translation: ${line}`)
+  for (const line of lines) {
+    if (!line.trim() || line.startsWith('#')) continue
+    const [number = '', translation = '', ...otherCells] = line.split('\t')
+    const entry = numberedEntries.get(number.trim())
+    if (!translation.trim() || otherCells.length) faults.push(`should be number, tab, translation: ${line}`)
     else if (!entry) faults.push(`no text has this number any more: ${line}`)
-    else translations.set(entry, written.trim())
+    else translations.set(entry, translation.trim())
   }
-  for (const [entry, written] of translations) {
-    const isUntranslated = written === '='
-    if (isUntranslated) unchanged.add(entry.key)
-    else unchanged.delete(entry.key)
-    setText(
-      changedCatalog,
-      entry,
-      isUntranslated && catalog.base ? undefined : parseTranslation(catalog.id, entry, written),
-    )
+  for (const [entry, translation] of translations) {
+    const keepsEnglish = translation === '='
+    if (keepsEnglish) untranslatedKeys.add(entry.key)
+    else untranslatedKeys.delete(entry.key)
+    // A catalog with a base only contains the texts that differ from it.
+    const isInherited = keepsEnglish && catalog.base
+    setText(changedCatalog, entry, isInherited ? undefined : parseTranslation(catalog.id, entry, translation))
   }
-  changedCatalog.unchanged = [...unchanged]
+  changedCatalog.unchanged = [...untranslatedKeys]
   for (const { entry, fault } of findCatalogErrors(changedCatalog, [...translations.keys()])) {
     setText(changedCatalog, entry, catalogText(catalog, entry))
     faults.push(`${fault} [${englishText(entry).join(' | ')}]`)
     translations.delete(entry)
   }
-  return { taken: changedCatalog, count: translations.size, faults }
+  return { changedCatalog, count: translations.size, faults }
 }

@@ -13,18 +13,19 @@ const compareKeys = new Intl.Collator('en').compare
 export async function writeCatalog(catalog: CatalogFile) {
   const path = catalogPath(catalog.id)
   const fixTypography = typographyOf(catalog.id)
-  const sorted = (texts: Texts): Texts =>
-    Object.fromEntries(
-      Object.entries(texts)
-        .sort(([a], [b]) => compareKeys(a, b))
-        .map(([key, text]) => [key, Array.isArray(text) ? text.map(fixTypography) : fixTypography(text)]),
+  function prepareTexts(texts: Texts): Texts {
+    const sortedTexts = Object.entries(texts).sort(([a], [b]) => compareKeys(a, b))
+    return Object.fromEntries(
+      sortedTexts.map(([key, text]) => [key, Array.isArray(text) ? text.map(fixTypography) : fixTypography(text)]),
     )
-  const sections = Object.entries(catalog.sections).map(([name, texts]) => [name, sorted(texts)] as const)
-  const written: CatalogFile = {
-    ...catalog,
-    ...(catalog.unchanged && { unchanged: [...new Set(catalog.unchanged)].sort(compareKeys) }),
-    custom: sorted(catalog.custom),
-    sections: Object.fromEntries(sections.filter(([, texts]) => Object.keys(texts).length)),
   }
-  writeFileSync(path, await format(JSON.stringify(written), { ...(await resolveConfig(path)), filepath: path }))
+  const filledSections = Object.entries(catalog.sections).filter(([, texts]) => Object.keys(texts).length)
+  const sections = filledSections.map(([name, texts]) => [name, prepareTexts(texts)])
+  const content: CatalogFile = {
+    ...catalog,
+    unchanged: catalog.unchanged && [...new Set(catalog.unchanged)].sort(compareKeys),
+    custom: prepareTexts(catalog.custom),
+    sections: Object.fromEntries(sections),
+  }
+  writeFileSync(path, await format(JSON.stringify(content), { ...(await resolveConfig(path)), filepath: path }))
 }

@@ -50,6 +50,14 @@ export function markTexts(db: Database) {
   }
 }
 
+interface ForeignKey {
+  /** The column with the reference. */
+  from: string
+  /** The table to which it refers. */
+  table: string
+}
+
+/** Returns the rows of a table by their content, so that a changed row is missing. */
 const rowsOf = (db: Database, table: string) =>
   new Map(db.all<Row>(`SELECT * FROM ${table}`).map(row => [JSON.stringify(row), row]))
 
@@ -60,34 +68,41 @@ const entryOf = ({ kind, entryID }: Row) => `${String(kind)} ${String(entryID)}`
  * users, and new rows that refer to rows of other users, unless those are in a table that this user can read.
  */
 export function rememberRows(db: Database) {
-  const before = new Map(tablesOf(db).map(table => [table, rowsOf(db, table)]))
-  const entries = new Set([...before.values()].flatMap(rows => [...rows.values()].map(entryOf)))
-  const references = new Map(
-    [...before.keys()].map(table => [
-      table,
-      db.all<{ from: string; table: string }>(`PRAGMA foreign_key_list(${table})`),
-    ]),
-  )
+  const rowsBefore = new Map<string, Map<string, Row>>()
+  const foreignKeys = new Map<string, ForeignKey[]>()
+  /** All entries to which rows refer, such as "news 12". */
+  const entries = new Set<string>()
+  for (const table of tablesOf(db)) {
+    const rows = rowsOf(db, table)
+    rowsBefore.set(table, rows)
+    foreignKeys.set(table, db.all<ForeignKey>(`PRAGMA foreign_key_list(${table})`))
+    for (const row of rows.values()) entries.add(entryOf(row))
+  }
 
   return function findDamage(isOwn: (row: Row) => boolean, readableTables: string[]): string[] {
-    const refersToForeignRow = (row: Row, { from, table }: { from: string; table: string }) =>
-      !readableTables.includes(table) &&
+    function refersToForeignRow(row: Row, { from: column, table }: ForeignKey): boolean {
+      if (readableTables.includes(table)) return false
       // Foreign keys refer to the first column of a table.
-      [...before.get(table)!.values()].some(named => Object.values(named)[0] === row[from] && !isOwn(named))
+      const candidates = [...rowsBefore.get(table)!.values()]
+      return candidates.some(candidate => Object.values(candidate)[0] === row[column] && !isOwn(candidate))
+    }
 
-    return [...before].flatMap(([table, old]) => {
+    const damage: string[] = []
+    for (const [table, previousRows] of rowsBefore) {
       const rows = rowsOf(db, table)
-      const changed = [...old].filter(([text, row]) => !rows.has(text) && !isOwn(row))
-      const added = [...rows].filter(([text]) => !old.has(text))
-      const foreign = added.filter(
-        ([, row]) =>
-          (row.entryID && entries.has(entryOf(row))) ||
-          references.get(table)!.some(link => refersToForeignRow(row, link)),
-      )
-      return [
-        ...changed.map(([text]) => `changes ${table} ${text}`),
-        ...foreign.map(([text]) => `adds to data of others: ${table} ${text}`),
-      ]
-    })
+      for (const [text, row] of previousRows) {
+        const isChanged = !rows.has(text)
+        if (isChanged && !isOwn(row)) damage.push(`changes ${table} ${text}`)
+      }
+      for (const [text, row] of rows) {
+        const isNew = !previousRows.has(text)
+        if (!isNew) continue
+        const isOfEntry = row.entryID && entries.has(entryOf(row))
+        if (isOfEntry || foreignKeys.get(table)!.some(key => refersToForeignRow(row, key))) {
+          damage.push(`adds to data of others: ${table} ${text}`)
+        }
+      }
+    }
+    return damage
   }
 }

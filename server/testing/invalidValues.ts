@@ -60,24 +60,34 @@ function parseJson(value: unknown): unknown {
  * whole value.
  */
 function fieldsOf(value: unknown, { anyOf = [], then, else: otherwise, ...rest }: Schema = {}): Path[] {
+  // Fields from any variant of the schema could be sent.
   const { properties = {}, items }: Schema = Object.assign({}, ...anyOf, otherwise, then, rest)
   const content = parseJson(value) ?? value
-  const fields = Array.isArray(content)
-    ? content.slice(0, 1).map(item => ['0', item, items] as const)
-    : Object.keys({ ...properties, ...(isObject(content) && content) }).map(
-        key => [key, isObject(content) ? content[key] : undefined, properties[key]] as const,
-      )
-  return [[], ...fields.flatMap(([key, field, schema]) => fieldsOf(field, schema).map(path => [key, ...path]))]
+  const paths: Path[] = [[]]
+  const addFieldsOf = (key: string, field: unknown, schema?: Schema) =>
+    paths.push(...fieldsOf(field, schema).map(path => [key, ...path]))
+  if (Array.isArray(content)) {
+    // All items have the same fields, so the first one is enough.
+    if (content.length) addFieldsOf('0', content[0], items)
+    return paths
+  }
+  const sentFields = isObject(content) ? content : {}
+  for (const key of Object.keys({ ...properties, ...sentFields })) addFieldsOf(key, sentFields[key], properties[key])
+  return paths
 }
 
-function withValue(whole: unknown, path: Path, value: unknown): unknown {
-  const [key, ...rest] = path
+/** Returns a copy of `original` with this value in the field at the path. */
+function withValue(original: unknown, path: Path, value: unknown): unknown {
+  const [key, ...restOfPath] = path
   if (key === undefined) return value
-  const content = parseJson(whole)
+  const content = parseJson(original)
   if (content) return JSON.stringify(withValue(content, path, value))
-  if (Array.isArray(whole)) return whole.with(Number(key), withValue(whole[Number(key)], rest, value))
-  const fields = isObject(whole) ? whole : {}
-  return { ...fields, [key]: withValue(fields[key], rest, value) }
+  if (Array.isArray(original)) {
+    const index = Number(key)
+    return original.with(index, withValue(original[index], restOfPath, value))
+  }
+  const fields = isObject(original) ? original : {}
+  return { ...fields, [key]: withValue(fields[key], restOfPath, value) }
 }
 
 /**
@@ -85,17 +95,19 @@ function withValue(whole: unknown, path: Path, value: unknown): unknown {
  * something.
  */
 async function findReadRequests(app: FastifyInstance, requests: SentRequest[]): Promise<SentRequest[]> {
-  const readers: SentRequest[] = []
-  for (const request of new Map(requests.map(one => [one.route, one])).values()) {
-    const isReader = await withRollback(app, async () => {
+  const readRequests: SentRequest[] = []
+  const requestsByRoute = new Map(requests.map(request => [request.route, request]))
+  for (const request of requestsByRoute.values()) {
+    const onlyReads = await withRollback(app, async () => {
       await send(app, request)
-      const count = countChanges(app)
+      const countBefore = countChanges(app)
       const { statusCode, headers } = await send(app, request)
-      return statusCode === 200 && countChanges(app) <= count + 1 && String(headers['content-type']).includes('json')
+      const changeCount = countChanges(app) - countBefore
+      return statusCode === 200 && changeCount <= 1 && String(headers['content-type']).includes('json')
     })
-    if (isReader) readers.push(request)
+    if (onlyReads) readRequests.push(request)
   }
-  return readers
+  return readRequests
 }
 
 const errors = new WeakMap<object, Error>()
@@ -136,14 +148,17 @@ export async function tryWrongValues(app: FastifyInstance, requests: SentRequest
     triedFields.add(field)
     for (const value of wrongValues) {
       const failure = await withRollback(app, async () => {
-        const count = countChanges(app)
+        const countBefore = countChanges(app)
         const answer = await send(app, { ...request, [part]: withValue(request[part], path, value) })
-        if (answer.statusCode !== 200 || countChanges(app) === count) return unexpectedError(request, answer)
+        const hasStoredValue = answer.statusCode === 200 && countChanges(app) !== countBefore
+        if (!hasStoredValue) return unexpectedError(request, answer)
+        // Now read the changed entry with all other routes.
         app.responseCache.clear()
-        const written = String(answer.headers['content-type']).includes('json') ? findEntryIDs(answer.json()) : {}
-        for (const reader of readRequests) {
-          const later = unexpectedError(reader, await send(app, withFields(reader, written)))
-          if (later) return `afterwards ${later}`
+        const isJson = String(answer.headers['content-type']).includes('json')
+        const entryIDs = isJson ? findEntryIDs(answer.json()) : {}
+        for (const readRequest of readRequests) {
+          const error = unexpectedError(readRequest, await send(app, withFields(readRequest, entryIDs)))
+          if (error) return `afterwards ${error}`
         }
       })
       if (failure) faults.push(`${field} = ${JSON.stringify(value)?.slice(0, 40)}: ${failure}`)

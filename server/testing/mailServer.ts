@@ -13,18 +13,25 @@ export async function openMailServer({ greetings = [] as string[], answers = [] 
     const send = (line: string) => socket.write(`${line}\r\n`)
     socket.on('error', () => {})
     send(greetings.shift() ?? '220 mail.example')
+    /** The lines of the mail that is being received. */
     let mail: string[] | undefined
     for await (const line of createInterface(socket)) {
       if (mail && line === '.') {
         mails.push(mail.join('\n'))
         mail = undefined
         send('250 Taken')
-      } else if (mail) mail.push(line)
-      else if (line === 'DATA') {
+      } else if (mail) {
+        mail.push(line)
+      } else if (line === 'DATA') {
         mail = []
         send('354 Go on')
-      } else if (line.includes('<nobody@')) socket.destroy()
-      else send((line.startsWith('RCPT') && answers.shift()) || '250 Fine')
+      } else if (line.includes('<nobody@')) {
+        socket.destroy()
+      } else if (line.startsWith('RCPT')) {
+        send(answers.shift() || '250 Fine')
+      } else {
+        send('250 Fine')
+      }
     }
   })
   onTestFinished(() => void server.close())

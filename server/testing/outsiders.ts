@@ -51,12 +51,13 @@ function signInOutsider(
     'SELECT hash FROM sessions WHERE userID = ?1 UNION SELECT ticket FROM uploadSessions WHERE userID = ?1',
     userID,
   )
-  const ownKeys = [userID, ...keys.map(({ hash }) => hash), ...(quorlID === lake ? [lake] : [])]
+  const ownKeys: unknown[] = [userID, ...keys.map(({ hash }) => hash)]
+  if (quorlID === lake) ownKeys.push(lake)
   return {
     ...rest,
     headers: { 'x-si': sessionID, 'x-xsrf-token': xsrfToken(sessionID) },
     ownValues,
-    isOwn: row => Object.values(row).some(value => ownKeys.includes(value as string)),
+    isOwn: row => Object.values(row).some(value => ownKeys.includes(value)),
   }
 }
 
@@ -82,18 +83,23 @@ export async function sendAsOutsiders(app: FastifyInstance, requests: SentReques
   app.responseCache.clear()
   const findDamage = rememberRows(db)
 
-  async function trySending(request: SentRequest, { name, headers, secrets, isOwn, readableTables }: Outsider) {
-    const { 'content-type': type } = request.headers
-    const count = countChanges(app)
-    const { body } = await send(app, { ...request, headers: { ...headers, ...(type && { 'content-type': type }) } })
-    const leakAt = secrets.map(secret => body.indexOf(secret)).find(at => at >= 0)
-    const damage = [
-      ...(leakAt === undefined ? [] : [`learns ${body.slice(Math.max(0, leakAt - 100), leakAt + 20)}`]),
-      ...(countChanges(app) === count ? [] : findDamage(isOwn, readableTables)),
-    ]
+  async function trySending(request: SentRequest, outsider: Outsider) {
+    const headers = { ...outsider.headers }
+    const contentType = request.headers['content-type']
+    if (contentType) headers['content-type'] = contentType
+    const countBefore = countChanges(app)
+    const { body } = await send(app, { ...request, headers })
+
+    const damage: string[] = []
+    const leakPosition = outsider.secrets.map(secret => body.indexOf(secret)).find(position => position >= 0)
+    if (leakPosition !== undefined) {
+      damage.push(`learns ${body.slice(Math.max(0, leakPosition - 100), leakPosition + 20)}`)
+    }
+    const hasChangedData = countChanges(app) !== countBefore
+    if (hasChangedData) damage.push(...findDamage(outsider.isOwn, outsider.readableTables))
     const { method, route, params, query } = request
-    const sent = JSON.stringify({ params, query, body: request.body }).slice(0, 500)
-    for (const one of damage) faults.add(`${name} ${one}\n  by ${method} ${route} ${sent}`)
+    const input = JSON.stringify({ params, query, body: request.body }).slice(0, 500)
+    for (const description of damage) faults.add(`${outsider.name} ${description}\n  by ${method} ${route} ${input}`)
   }
 
   const uniqueRequests = new Map(
@@ -107,8 +113,9 @@ export async function sendAsOutsiders(app: FastifyInstance, requests: SentReques
     // contain the session.
     if (request.isPublic && !('SI' in request.query)) continue
     for (const outsider of outsiders) {
-      for (const one of [request, withFields(request, outsider.ownValues)])
-        await withRollback(app, () => trySending(one, outsider))
+      const requestWithOwnValues = withFields(request, outsider.ownValues)
+      await withRollback(app, () => trySending(request, outsider))
+      await withRollback(app, () => trySending(requestWithOwnValues, outsider))
     }
   }
   return [...faults]

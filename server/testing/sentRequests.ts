@@ -51,8 +51,14 @@ export function recordRequests(app: FastifyInstance) {
 
 const asText = (value: unknown) => (typeof value === 'string' ? value : (JSON.stringify(value) ?? ''))
 
-const asPairs = (fields: object) =>
-  Object.entries(fields).flatMap(([key, value]) => [value].flat().map(one => [key, asText(one)]))
+/** Returns the fields for a query or an HTML form. A list becomes several fields with the same name. */
+function asPairs(fields: object): string[][] {
+  const pairs: string[][] = []
+  for (const [key, value] of Object.entries(fields)) {
+    for (const item of [value].flat()) pairs.push([key, asText(item)])
+  }
+  return pairs
+}
 
 /** Timeout in milliseconds. No response takes that long, even while eight other tests are running. */
 const responseTimeoutMs = 30_000
@@ -76,11 +82,13 @@ export async function send(app: FastifyInstance, { method, route, headers, param
 export type Fields = Record<string, unknown>
 
 function replaceFields(value: unknown, fields: Fields): unknown {
-  if (Array.isArray(value)) return value.map(one => replaceFields(one, fields))
+  if (Array.isArray(value)) return value.map(item => replaceFields(item, fields))
   if (typeof value !== 'object' || value === null) return value
-  return Object.fromEntries(
-    Object.entries(value).map(([key, one]) => [key, key in fields ? fields[key] : replaceFields(one, fields)]),
-  )
+  const newEntries = Object.entries(value).map(([key, field]) => [
+    key,
+    key in fields ? fields[key] : replaceFields(field, fields),
+  ])
+  return Object.fromEntries(newEntries)
 }
 
 /** Returns the request with these values in all fields of the same name. */
