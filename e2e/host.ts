@@ -20,8 +20,13 @@ async function open(environment: Record<string, string>) {
   return listeningUrl(app)
 }
 
-process.on('message', async (environment: Record<string, string> | 'close') => {
-  if (environment !== 'close') return void process.send!(await open(environment))
-  await app!.close()
-  process.send!('closed')
+/** Receives the settings of the next hotel, or "close". Sends the address of the hotel, or "closed". */
+process.on('message', async (message: Record<string, string> | 'close') => {
+  if (message === 'close') {
+    await app!.close()
+    process.send!('closed')
+  } else {
+    const address = await open(message)
+    process.send!(address)
+  }
 })

@@ -135,14 +135,17 @@ export const test = base.extend<Fixtures, { host: ReturnType<typeof startHost> }
     })
     await use(context)
     // Close the pages of other users, which would otherwise stay open in the next tests of this worker.
-    for (const other of browser.contexts()) if (other !== context) await other.close()
+    for (const otherContext of browser.contexts()) {
+      if (otherContext !== context) await otherContext.close()
+    }
     expect(errors).toEqual([])
   },
   baseURL: async ({ hotel }, use) => use(hotel.address),
 
-  signIn: async ({ page: own, hotel, usesLoginPage }, use) => {
-    await use(async (name, path = '/', page = own) => {
-      await (usesLoginPage ? signInWithPassword : storeSession)(page, name, hotel.address)
+  signIn: async ({ page: pageOfTest, hotel, usesLoginPage }, use) => {
+    await use(async (name, path = '/', page = pageOfTest) => {
+      if (usesLoginPage) await signInWithPassword(page, name)
+      else await storeSession(page, name, hotel.address)
       // The login page has already opened the start page.
       if (path !== '/' || !usesLoginPage) await page.goto(`/#!${path}`)
       if (path === '/') await page.getByRole('heading', { name: 'Home' }).waitFor()

@@ -40,15 +40,16 @@ function copyFile(from: string, to: string) {
 
 // The folder gets its final name when it is complete.
 const partialFolder = `${target}.part`
-let hotel = ''
+let hotelNames = ''
 try {
   rmSync(partialFolder, { recursive: true, force: true })
   mkdirSync(partialFolder, { recursive: true, mode: 0o700 })
-  const live = new DatabaseSync(databaseFile(dataDir), { readOnly: true, timeout: 5000 })
-  live.prepare('VACUUM INTO ?').run(databaseFile(partialFolder))
-  const [first, ...others] = live.prepare('SELECT name FROM quorls ORDER BY ID').all()
-  live.close()
-  hotel = [first?.name, others.length && `${others.length} more`].filter(Boolean).join(' and ')
+  const database = new DatabaseSync(databaseFile(dataDir), { readOnly: true, timeout: 5000 })
+  database.prepare('VACUUM INTO ?').run(databaseFile(partialFolder))
+  const hotels = database.prepare('SELECT name FROM quorls ORDER BY ID').all()
+  database.close()
+  hotelNames = String(hotels[0]?.name ?? '')
+  if (hotels.length > 1) hotelNames += ` and ${hotels.length - 1} more`
   // Copy the files after the database, so that every file exists that the copied database refers to.
   copyFolder(dataDir, partialFolder)
   renameSync(partialFolder, target)
@@ -56,4 +57,4 @@ try {
   rmSync(partialFolder, { recursive: true, force: true })
   fail(`Nothing was saved: ${(error as Error).message}`)
 }
-console.log(`All data of ${hotel}, from ${dataDir}, is saved in ${target}`)
+console.log(`All data of ${hotelNames}, from ${dataDir}, is saved in ${target}`)

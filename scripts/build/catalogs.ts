@@ -23,21 +23,25 @@ export function catalogs(): Plugin {
     resolveId: id => (id === name ? `\0${name}` : undefined),
     load(id) {
       if (id !== `\0${name}`) return undefined
-      const versions = catalogIDs
-        .filter(catalogID => hasTexts(readFileSync(catalogPath(catalogID), 'utf8')))
-        .map(catalogID => {
-          const source = isServed ? '' : contentOf(catalogID)
-          const version = createHash('sha256').update(source).digest('base64url').slice(0, 8)
-          if (!isServed) this.emitFile({ type: 'asset', fileName: `${folder}/${catalogID}-${version}.json`, source })
-          return [catalogID, version]
-        })
-      return `export const folder = ${JSON.stringify(`/${folder}/`)}\nexport const versions = ${JSON.stringify(Object.fromEntries(versions))}`
+      const versions: Record<string, string> = {}
+      for (const catalogID of catalogIDs) {
+        if (!hasTexts(readFileSync(catalogPath(catalogID), 'utf8'))) continue
+        const source = isServed ? '' : contentOf(catalogID)
+        const version = createHash('sha256').update(source).digest('base64url').slice(0, 8)
+        versions[catalogID] = version
+        if (!isServed) this.emitFile({ type: 'asset', fileName: `${folder}/${catalogID}-${version}.json`, source })
+      }
+      return [
+        `export const folder = ${JSON.stringify(`/${folder}/`)}`,
+        `export const versions = ${JSON.stringify(versions)}`,
+      ].join('\n')
     },
     /** During development, each catalog is generated when it is requested. */
     configureServer({ middlewares }) {
-      middlewares.use((request, answer, next) => {
+      middlewares.use((request, response, next) => {
+        // Such as "/static/de_DE.utf8.stavora-1a2b3c4d.json".
         const [, id] = /^\/\w+\/([\w.]+)-[\w-]{8}\.json$/.exec(request.url ?? '') ?? []
-        if (id && catalogIDs.includes(id)) answer.setHeader('content-type', 'application/json').end(contentOf(id))
+        if (id && catalogIDs.includes(id)) response.setHeader('content-type', 'application/json').end(contentOf(id))
         else next()
       })
     },

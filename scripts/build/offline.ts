@@ -13,6 +13,15 @@ function filesBelow(folder: string): string[] {
     .map(entry => join(entry.parentPath, entry.name))
 }
 
+/** Returns the code of the service worker. Its version changes with the content of any file. */
+function createServiceWorker(folder: string, files: string[]): string {
+  const hash = createHash('sha256')
+  for (const file of files) hash.update(file).update(readFileSync(file))
+  const paths = files.map(file => file.slice(folder.length).replaceAll('\\', '/'))
+  const template = readFileSync(new URL('./serviceWorker.js', import.meta.url), 'utf8')
+  return template.replace('__VERSION__', hash.digest('hex').slice(0, 12)).replace('__FILES__', JSON.stringify(paths))
+}
+
 /** Writes the service worker, with the list of all built files to cache, and a compressed copy of each file. */
 export function offline(): Plugin {
   let folder = ''
@@ -35,17 +44,14 @@ export function offline(): Plugin {
     },
     closeBundle() {
       const files = filesBelow(folder)
-      const version = createHash('sha256')
-      for (const file of files) version.update(file).update(readFileSync(file))
-      const template = readFileSync(new URL('./serviceWorker.js', import.meta.url), 'utf8')
-      const paths = files.map(file => file.slice(folder.length).replaceAll('\\', '/'))
-      const worker = template
-        .replace('__VERSION__', version.digest('hex').slice(0, 12))
-        .replace('__FILES__', JSON.stringify(paths))
-      for (const file of files.filter(name => worthCompressing.test(name))) {
+      const worker = createServiceWorker(folder, files)
+      for (const file of files) {
+        if (!worthCompressing.test(file)) continue
         writeFileSync(`${file}.br`, brotliCompressSync(readFileSync(file), bestCompression))
       }
-      for (const [file, content] of previousFiles) if (!existsSync(file)) writeFileSync(file, content)
+      for (const [file, content] of previousFiles) {
+        if (!existsSync(file)) writeFileSync(file, content)
+      }
       // Write the service worker last: its existence shows that the build is complete.
       writeFileSync(join(folder, 'sw.js.br'), brotliCompressSync(worker, bestCompression))
       writeFileSync(join(folder, 'sw.js'), worker)

@@ -13,14 +13,15 @@ const catalogIn = file => /\/(\w+\.utf8\.\w+)-[\w-]{8}\.json$/.exec(file)?.[1]
 /** Returns the languages in which the app has been used on this device. */
 async function usedCatalogs() {
   const names = (await caches.keys()).filter(name => name.startsWith(prefix))
-  const kept = await Promise.all(names.map(async name => (await caches.open(name)).keys()))
-  return [english, ...kept.flat().map(({ url }) => catalogIn(url))]
+  const cachedRequests = await Promise.all(names.map(async name => (await caches.open(name)).keys()))
+  return [english, ...cachedRequests.flat().map(({ url }) => catalogIn(url))]
 }
 
+/** Stores all files of this version, but only the catalogs of the languages that are used. */
 async function install() {
-  const used = await usedCatalogs()
+  const languages = await usedCatalogs()
   const cache = await caches.open(prefix + version)
-  await cache.addAll(files.filter(file => !catalogIn(file) || used.includes(catalogIn(file))))
+  await cache.addAll(files.filter(file => !catalogIn(file) || languages.includes(catalogIn(file))))
   await self.skipWaiting()
 }
 
@@ -31,21 +32,25 @@ async function activate() {
   await self.clients.claim()
 }
 
-async function answer(request) {
+/** Returns a file from the device, or else from the server. */
+async function loadFile(request) {
   const key = request.mode === 'navigate' ? page : request
-  const own = await caches.open(prefix + version)
-  const kept = (await own.match(key)) ?? (await caches.match(key))
-  if (kept) return kept
-  const fetched = await fetch(request)
+  const currentCache = await caches.open(prefix + version)
+  // An open page of the previous version may need a file from its cache.
+  const cachedResponse = (await currentCache.match(key)) ?? (await caches.match(key))
+  if (cachedResponse) return cachedResponse
+  const response = await fetch(request)
   // The user has changed the language of the app. Without space to store the catalog, it is still used.
-  if (fetched.ok && catalogIn(request.url)) await own.put(request, fetched.clone()).catch(() => undefined)
-  return fetched
+  if (response.ok && catalogIn(request.url)) await currentCache.put(request, response.clone()).catch(() => undefined)
+  return response
 }
 
 const openPages = () => self.clients.matchAll({ type: 'window' })
 
 /** Sends a message to every open page. Its only key is the type of the message. */
-const tellPages = async message => (await openPages()).forEach(one => one.postMessage(message))
+async function notifyPages(message) {
+  for (const client of await openPages()) client.postMessage(message)
+}
 
 /** Browsers revoke the permission for push messages from apps that don't show them. */
 async function showMessage(message) {
@@ -60,33 +65,31 @@ async function showMessage(message) {
     data: message,
   })
   if (badge !== undefined) await navigator.setAppBadge?.(badge).catch(() => undefined)
-  await tellPages({ pushed: message })
+  await notifyPages({ pushed: message })
 }
 
+/** Opens the entry of a push message that the user has tapped. */
 async function openMessage(message) {
-  const [open] = await openPages()
-  if (!open) return self.clients.openWindow(`/#!/fwd/${message.actionID}`)
-  open.postMessage({ tapped: message })
-  return open.focus()
+  const [openPage] = await openPages()
+  if (!openPage) return self.clients.openWindow(`/#!/fwd/${message.actionID}`)
+  openPage.postMessage({ tapped: message })
+  return openPage.focus()
 }
 
-const shared = 'shared-files'
+const sharedFilesCache = 'shared-files'
 
 /** Stores the files that another app shares, until a form uses them. The next files replace them. */
-async function takeShared(request) {
+async function storeSharedFiles(request) {
   const form = await request.formData()
-  await caches.delete(shared)
-  const cache = await caches.open(shared)
-  const given = form.getAll('files').filter(file => file instanceof File)
+  await caches.delete(sharedFilesCache)
+  const cache = await caches.open(sharedFilesCache)
+  const sharedFiles = form.getAll('files').filter(file => file instanceof File)
+  const stored = sharedFiles.map((file, index) => {
+    const headers = { 'content-type': file.type, 'x-name': encodeURIComponent(file.name) }
+    return cache.put(`/shared/${index}`, new Response(file, { headers }))
+  })
   // Without space, nothing is stored. The app notices that and tells the user.
-  await Promise.allSettled(
-    given.map((file, at) =>
-      cache.put(
-        `/shared/${at}`,
-        new Response(file, { headers: { 'content-type': file.type, 'x-name': encodeURIComponent(file.name) } }),
-      ),
-    ),
-  )
+  await Promise.allSettled(stored)
   return Response.redirect('/#!/home', 303)
 }
 
@@ -101,10 +104,10 @@ self.addEventListener('fetch', event => {
   const { request } = event
   const { origin, pathname } = new URL(request.url)
   if (origin !== self.location.origin) return
-  if (request.method === 'POST' && pathname === '/share') return event.respondWith(takeShared(request))
+  if (request.method === 'POST' && pathname === '/share') return event.respondWith(storeSharedFiles(request))
   // Redirects like the server, so that NFC tags also work offline.
   const [, tag] = /^\/tag\/([^/]+)$/.exec(pathname) ?? []
   if (tag) return event.respondWith(Response.redirect(`/#!/mobileTag/brisq/code/${tag}`, 302))
-  const isOwn = pathname === '/' || files.includes(pathname) || pathname.startsWith('/static/')
-  if (request.method === 'GET' && isOwn) event.respondWith(answer(request))
+  const isAppFile = pathname === '/' || files.includes(pathname) || pathname.startsWith('/static/')
+  if (request.method === 'GET' && isAppFile) event.respondWith(loadFile(request))
 })

@@ -22,19 +22,21 @@ const utilityClass =
  * nor its components use, and utility classes.
  */
 function findUnused(): (name: string) => boolean {
-  const own = filesIn('app/**/*.{vue,ts}').map(read)
-  const imports = own.flatMap(text => [...text.matchAll(/import (?:type )?\{([^}]*)\} from 'quasar'/g)])
-  const names = new Set(imports.flatMap(([, list]) => list!.match(/\w+/g) ?? []))
+  const appCode = filesIn('app/**/*.{vue,ts}').map(read)
+  const imports = appCode.flatMap(text => [...text.matchAll(/import (?:type )?\{([^}]*)\} from 'quasar'/g)])
+  const importedNames = new Set(imports.flatMap(([, names]) => names!.match(/\w+/g) ?? []))
   const components = filesIn('node_modules/quasar/src/components/**/Q*.js')
-  const used = new Set(components.filter(file => names.has(basename(file, '.js'))))
-  for (const file of used) {
-    for (const [, path] of read(file).matchAll(/from '(\.[^']+\.js)'/g)) used.add(resolve(dirname(file), path!))
+  const usedFiles = new Set(components.filter(file => importedNames.has(basename(file, '.js'))))
+  // Components use others. The loop also visits the files that it adds to the set.
+  for (const file of usedFiles) {
+    for (const [, path] of read(file).matchAll(/from '(\.[^']+\.js)'/g)) usedFiles.add(resolve(dirname(file), path!))
   }
-  const code = [...own, ...[...used].map(read)].join('\n')
-  const others = new Set(components.filter(file => !used.has(file)).map(classOf))
+  const code = [...appCode, ...[...usedFiles].map(read)].join('\n')
+  const unusedComponents = new Set(components.filter(file => !usedFiles.has(file)).map(classOf))
   return name => {
-    const whole = name.split(/__|--/)[0]!
-    if (others.has(whole)) return !code.includes(whole)
+    // The class "q-item__label--header" belongs to the component "q-item".
+    const component = name.split(/__|--/)[0]!
+    if (unusedComponents.has(component)) return !code.includes(component)
     return utilityClass.test(name) && !code.includes(name.replace(/^(text|bg)-/, ''))
   }
 }
@@ -48,11 +50,10 @@ export const usedStyles = {
   Once(sheet: Root) {
     if (!sheet.source?.input.file?.endsWith('quasar.css')) return
     const isUnused = findUnused()
-    const hasUsedClasses = (selector: string) =>
-      !selector
-        .replace(/:not\([^)]*\)/g, '')
-        .match(/(?<=\.)[a-z][\w-]*/g)
-        ?.some(isUnused)
+    function hasUsedClasses(selector: string): boolean {
+      const classNames = selector.replace(/:not\([^)]*\)/g, '').match(/(?<=\.)[a-z][\w-]*/g) ?? []
+      return !classNames.some(isUnused)
+    }
     sheet.walkRules(rule => {
       const selectors = rule.selectors.filter(hasUsedClasses)
       if (selectors.length) rule.selectors = selectors
