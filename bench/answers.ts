@@ -4,10 +4,10 @@ import { median, repeat, type Hotel, type Row } from './harness.ts'
 
 /** Measures the response times of the most frequent requests. */
 export async function answers({ address }: Hotel): Promise<Row[]> {
-  const { ask, headers } = await signInClient(address, 'admin')
+  const { timeRequest, headers } = await signInClient(address, 'admin')
   const row = async (method: string, path: string, limit: number, body?: object): Promise<Row> => ({
     what: `${method} ${path}`,
-    measured: median(await repeat(50, () => ask(method, path, body))),
+    measured: median(await repeat(50, () => timeRequest(method, path, body))),
     limit,
     unit: 'ms',
   })

@@ -14,27 +14,29 @@ const rounds = 10
  */
 export async function atWork(hotel: Hotel): Promise<Row[]> {
   const visits = await Promise.all(
-    ['admin', 'reception', 'technician', 'housekeeping'].map(async name => ({
-      ask: (await signInClient(hotel.address, name)).ask,
-      requests: await recordVisit(hotel, name),
-    })),
+    ['admin', 'reception', 'technician', 'housekeeping'].map(async name => {
+      const { timeRequest } = await signInClient(hotel.address, name)
+      return { timeRequest, requests: await recordVisit(hotel, name) }
+    }),
   )
   const times: number[] = []
-  async function work(person: number) {
-    const { ask, requests } = visits[person % visits.length]!
-    await setTimeout((person / userCount) * stepMs)
+  async function simulateUser(userIndex: number) {
+    const { timeRequest, requests } = visits[userIndex % visits.length]!
+    // The users don't all begin at the same time.
+    await setTimeout((userIndex / userCount) * stepMs)
     for (let round = 0; round < rounds; round++) {
-      const pause = setTimeout(stepMs)
-      const { method, path, body } = requests[(person * 7 + round) % requests.length]!
-      times.push(await ask(method, path, body))
-      if ((person + round) % 10 === 0) {
-        const text = `<p>Done, ${person} of ${round}.</p>`
-        times.push(await ask('POST', 'news/comments/create', { subjectID: 1, text, contentType: 'text/html' }))
+      const endOfStep = setTimeout(stepMs)
+      const { method, path, body } = requests[(userIndex * 7 + round) % requests.length]!
+      times.push(await timeRequest(method, path, body))
+      const writesComment = (userIndex + round) % 10 === 0
+      if (writesComment) {
+        const text = `<p>Done, ${userIndex} of ${round}.</p>`
+        times.push(await timeRequest('POST', 'news/comments/create', { subjectID: 1, text, contentType: 'text/html' }))
       }
-      await pause
+      await endOfStep
     }
   }
-  await Promise.all(Array.from({ length: userCount }, (_, person) => work(person)))
+  await Promise.all(Array.from({ length: userCount }, (_, userIndex) => simulateUser(userIndex)))
   const measured = times.toSorted((a, b) => a - b)[Math.floor(times.length * 0.99)]!
   return [{ what: '99th percentile of responses, 200 active users', measured, limit: 20, unit: 'ms' }]
 }

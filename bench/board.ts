@@ -39,22 +39,23 @@ const count = columns.flat().length
 const timeBoard = (page: Page) =>
   page.evaluate(
     count =>
-      new Promise<{ frame: number; all: number }>(done => {
-        const start = performance.now()
+      new Promise<{ frame: number; all: number }>(resolve => {
+        const startTime = performance.now()
+        const elapsedTime = () => performance.now() - startTime
+        const afterRendering = (callback: () => void) => requestAnimationFrame(() => setTimeout(callback))
+        let hasFrame = false
         let frame = 0
-        const afterRendering = (step: () => void) => requestAnimationFrame(() => setTimeout(step))
-        const passed = () => performance.now() - start
         const observer = new MutationObserver(checkProgress)
         function checkProgress() {
-          const main = document.querySelector('main:has(.board), main:has([aria-busy])')
-          if (main && !frame) {
-            frame = -1
-            afterRendering(() => (frame = passed()))
+          if (!hasFrame && document.querySelector('main:has(.board), main:has([aria-busy])')) {
+            hasFrame = true
+            afterRendering(() => (frame = elapsedTime()))
           }
           const modules = document.querySelectorAll('[data-module] section')
-          if (modules.length < count || document.querySelector('[data-module] [aria-busy=true]')) return
+          const isLoading = document.querySelector('[data-module] [aria-busy=true]')
+          if (modules.length < count || isLoading) return
           observer.disconnect()
-          afterRendering(() => done({ frame, all: passed() }))
+          afterRendering(() => resolve({ frame, all: elapsedTime() }))
         }
         observer.observe(document.body, { subtree: true, childList: true, attributes: true })
         location.hash = '#!/dashboard'
@@ -87,9 +88,9 @@ async function timeOpening(page: Page) {
 
 /** Measures how fast the dashboard opens for a user who manages sixty hotels. */
 export async function board(hotel: Hotel): Promise<Row[]> {
-  const { ask } = await signInClient(hotel.address, 'admin')
+  const { timeRequest } = await signInClient(hotel.address, 'admin')
   const dashboardJson: BoardExport = { boardType: 'mobileAppBoard', columns }
-  await ask('POST', 'dashboard/importDashboard', { dashboardJson })
+  await timeRequest('POST', 'dashboard/importDashboard', { dashboardJson })
 
   const visitor = await hotel.newBrowserProfile()
   await signIn(visitor, 'admin')

@@ -2,30 +2,35 @@ import type { Page } from '@playwright/test'
 import { median, repeat, signIn, slowPage, type Hotel, type Row } from './harness.ts'
 
 /** Returns the time until a month with its appointments is rendered from the cache. */
-const timeStep = (page: Page, step: 'open' | 'other month') =>
+const timeMonth = (page: Page, action: 'open calendar' | 'select other month') =>
   page.evaluate(
-    step =>
-      new Promise<number>(done => {
-        const nameOf = () => document.querySelector('[role=grid]')?.getAttribute('aria-label')
-        const previousMonth = nameOf()
-        const start = performance.now()
+    action =>
+      new Promise<number>(resolve => {
+        const shownMonth = () => document.querySelector('[role=grid]')?.getAttribute('aria-label')
+        const previousMonth = shownMonth()
+        const startTime = performance.now()
         const observer = new MutationObserver(() => {
-          if (!nameOf() || nameOf() === previousMonth || !document.querySelector('[role=grid] i')) return
+          const isNewMonth = shownMonth() && shownMonth() !== previousMonth
+          const hasAppointments = document.querySelector('[role=grid] i')
+          if (!isNewMonth || !hasAppointments) return
           observer.disconnect()
           requestAnimationFrame(() => {
             document.body.getBoundingClientRect()
-            done(performance.now() - start)
+            resolve(performance.now() - startTime)
           })
         })
         observer.observe(document.body, { childList: true, subtree: true, attributes: true })
-        if (step === 'open') location.hash = '#!/calendar'
+        if (action === 'open calendar') location.hash = '#!/calendar'
         else document.querySelectorAll<HTMLElement>('[role=tab]')[3]!.click()
       }),
-    step,
+    action,
   )
 
-const storedMonth = () =>
-  Math.max(...Object.entries(localStorage).map(([key, text]) => (key.includes('calendar2.json') ? text.length : 0)))
+/** Returns the size of the largest month in the cache, in characters. 0 if there is none yet. */
+function sizeOfStoredMonth(): number {
+  const months = Object.entries(localStorage).filter(([key]) => key.includes('calendar2.json'))
+  return Math.max(0, ...months.map(([, text]) => text.length))
+}
 
 /**
  * Measures how fast the calendar opens on an old phone, for a user with the calendars of forty hotels and a thousand
@@ -42,13 +47,13 @@ export async function calendarMonth(hotel: Hotel): Promise<Row[]> {
     // The app ignores changes of the URL until it has opened its first page.
     await page.getByRole('heading', { name: 'Settings' }).waitFor()
     await page.waitForLoadState('networkidle')
-    opened.push(await timeStep(page, 'open'))
+    opened.push(await timeMonth(page, 'open calendar'))
     await page.waitForLoadState('networkidle')
-    changed.push(await timeStep(page, 'other month'))
+    changed.push(await timeMonth(page, 'select other month'))
     await page.waitForLoadState('networkidle')
   })
   // The cache is written when the app is idle.
-  const size = await (await page.waitForFunction(storedMonth)).jsonValue()
+  const size = await (await page.waitForFunction(sizeOfStoredMonth)).jsonValue()
   await visitor.close()
   // Skip the first time, when the cache is empty.
   return [

@@ -1,4 +1,6 @@
+import { once } from 'node:events'
 import { request } from 'node:http'
+import { Worker } from 'node:worker_threads'
 import type { LoginAnswer } from '../api/account/session.ts'
 import { password } from '../e2e/server.ts'
 
@@ -19,14 +21,30 @@ export async function signInClient(address: string, username: string) {
 export function createClient(address: string, session: Record<'X-Si' | 'X-XSRF-TOKEN', string>) {
   const headers = { ...session, 'Accept-Encoding': 'br' }
 
-  const ask = (method: string, path: string, body?: object) =>
-    new Promise<number>((done, failed) => {
-      const started = performance.now()
-      const asked = request(`${address}/${path}`, { method, headers: { ...headers, ...(body && json) } }, answer => {
-        if (answer.statusCode !== 200) failed(new Error(`${method} ${path}: ${answer.statusCode}`))
-        answer.resume().once('end', () => done(performance.now() - started))
+  const timeRequest = (method: string, path: string, body?: object) =>
+    new Promise<number>((resolve, reject) => {
+      const startTime = performance.now()
+      const options = { method, headers: body ? { ...headers, ...json } : headers }
+      const sentRequest = request(`${address}/${path}`, options, response => {
+        if (response.statusCode !== 200) reject(new Error(`${method} ${path}: ${response.statusCode}`))
+        response.resume().once('end', () => resolve(performance.now() - startTime))
       })
-      asked.once('error', failed).end(body && JSON.stringify(body))
+      sentRequest.once('error', reject)
+      sentRequest.end(body && JSON.stringify(body))
     })
-  return { ask, headers: { ...headers, ...json } }
+  return { timeRequest, headers: { ...headers, ...json } }
+}
+
+/** Keeps sending small requests from another thread, to measure how long they wait for the server's other work. */
+export function startPings(address: string) {
+  const worker = new Worker(new URL('pings.ts', import.meta.url), { workerData: address })
+  return {
+    /** Returns the longest response time since the last call, in milliseconds. */
+    async slowest(): Promise<number> {
+      worker.postMessage('tell')
+      const [time] = (await once(worker, 'message')) as [number]
+      return time
+    },
+    stop: () => worker.terminate(),
+  }
 }

@@ -11,7 +11,7 @@ const overview = '/#!/housekeeping/overview?overviewType=sections'
  * Measures the six requests of the overview one after the other, then in two parallel rounds, as the app sends them.
  */
 async function answers(address: string): Promise<Row[]> {
-  const { ask, headers } = await signInClient(address, 'manager')
+  const { timeRequest, headers } = await signInClient(address, 'manager')
   const day = new Intl.DateTimeFormat('de', { day: '2-digit', month: '2-digit', year: 'numeric' }).format()
   const quorl = { quorlID: 1 }
   const works = { ...quorl, day, basicSettingsType: 'housekeeping' }
@@ -34,16 +34,19 @@ async function answers(address: string): Promise<Row[]> {
       ['workTime/workTimeAll.json', { ...quorl, startTime: day, endTime: day, users }],
     ],
   ]
-  const each: number[] = []
-  for (const [path, body] of rounds.flat()) each.push(median(await repeat(20, () => ask('POST', path, body))))
-  const together = await repeat(20, async () => {
-    const start = performance.now()
-    for (const round of rounds) await Promise.all(round.map(([path, body]) => ask('POST', path, body)))
-    return performance.now() - start
+  const singleTimes: number[] = []
+  for (const [path, body] of rounds.flat()) {
+    const times = await repeat(20, () => timeRequest('POST', path, body))
+    singleTimes.push(median(times))
+  }
+  const totalTimes = await repeat(20, async () => {
+    const startTime = performance.now()
+    for (const round of rounds) await Promise.all(round.map(([path, body]) => timeRequest('POST', path, body)))
+    return performance.now() - startTime
   })
   return [
-    { what: 'A day of 600 rooms, slowest response', measured: Math.max(...each), limit: 50, unit: 'ms' },
-    { what: 'All six responses together', measured: median(together), limit: 150, unit: 'ms' },
+    { what: 'A day of 600 rooms, slowest response', measured: Math.max(...singleTimes), limit: 50, unit: 'ms' },
+    { what: 'All six responses together', measured: median(totalTimes), limit: 150, unit: 'ms' },
   ]
 }
 
@@ -51,13 +54,15 @@ async function answers(address: string): Promise<Row[]> {
  * Stores when the page was last rendered and ready for a tap. Changes to the bar above it don't count, since it also
  * shows other requests.
  */
-function watchDrawing() {
-  const state = { drawn: 0 }
+function watchRendering() {
+  const state = { renderTime: 0 }
   const observer = new MutationObserver(changes => {
-    const isOfScreen = ({ target }: MutationRecord) =>
-      (target instanceof Element ? target : target.parentElement)?.closest('main')
-    if (!changes.some(isOfScreen)) return
-    requestAnimationFrame(() => setTimeout(() => (state.drawn = performance.now())))
+    const isInScreen = ({ target }: MutationRecord) => {
+      const element = target instanceof Element ? target : target.parentElement
+      return element?.closest('main')
+    }
+    if (!changes.some(isInScreen)) return
+    requestAnimationFrame(() => setTimeout(() => (state.renderTime = performance.now())))
   })
   observer.observe(document, { subtree: true, childList: true, characterData: true })
   Object.assign(window, { state })
@@ -70,9 +75,11 @@ async function timeRendering(page: Page): Promise<number> {
   await page.locator('[data-room]').first().waitFor()
   await page.waitForLoadState('networkidle')
   return page.evaluate(() => {
-    const asked = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
-    const last = Math.max(...asked.filter(({ name }) => /work\w+\.json/i.test(name)).map(one => one.responseEnd))
-    return (window as unknown as { state: { drawn: number } }).state.drawn - last
+    const requests = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
+    const roomRequests = requests.filter(({ name }) => /work\w+\.json/i.test(name))
+    const lastResponse = Math.max(...roomRequests.map(({ responseEnd }) => responseEnd))
+    const { state } = window as unknown as { state: { renderTime: number } }
+    return state.renderTime - lastResponse
   })
 }
 
@@ -98,7 +105,7 @@ export async function dayOverview(): Promise<Row[]> {
     const visitor = await hotel.newBrowserProfile()
     await signIn(visitor, 'manager')
     const page = await slowPage(visitor)
-    await page.addInitScript(watchDrawing)
+    await page.addInitScript(watchRendering)
     await page.addInitScript(watchTaps)
     const times = await repeat(5, () => timeRendering(page))
     await tapAround(page)

@@ -63,12 +63,12 @@ export async function timeUntil(page: Page, text: string, path = '/'): Promise<n
   await page.goto(path, { waitUntil: 'commit' })
   return page.evaluate(
     text =>
-      new Promise<number>(done => {
+      new Promise<number>(resolve => {
         const observer = new MutationObserver(checkText)
         function checkText() {
           if (!document.body?.textContent.includes(text)) return
           observer.disconnect()
-          requestAnimationFrame(() => setTimeout(() => done(performance.now())))
+          requestAnimationFrame(() => setTimeout(() => resolve(performance.now())))
         }
         observer.observe(document, { subtree: true, childList: true, characterData: true })
         checkText()
@@ -76,6 +76,31 @@ export async function timeUntil(page: Page, text: string, path = '/'): Promise<n
     text,
   )
 }
+
+/**
+ * Opens a path, or taps the element with the selector `tap`. Returns the milliseconds until an element that matches
+ * `selector` is rendered.
+ */
+export const timeUntilRendered = (page: Page, selector: string, action: { path: string } | { tap: string }) =>
+  page.evaluate(
+    ({ selector, action }) =>
+      new Promise<number>(resolve => {
+        const startTime = performance.now()
+        const observer = new MutationObserver(() => {
+          if (!document.querySelector(selector)) return
+          observer.disconnect()
+          requestAnimationFrame(() => {
+            // This makes the browser calculate the layout now.
+            document.body.getBoundingClientRect()
+            resolve(performance.now() - startTime)
+          })
+        })
+        observer.observe(document.body, { childList: true, subtree: true })
+        if ('path' in action) location.hash = `#!${action.path}`
+        else document.querySelector<HTMLElement>(action.tap)!.click()
+      }),
+    { selector, action },
+  )
 
 export async function repeat<T>(times: number, run: () => Promise<T>): Promise<T[]> {
   const results: T[] = []

@@ -12,7 +12,7 @@ const ofTasks = ['created', 'done', 'resolutionTime'].map(what => `TASKS_${what}
  * entries.
  */
 export async function hotelMetrics({ address, folder }: Hotel): Promise<Row[]> {
-  const { ask, headers } = createClient(address, sessionOfHeadOffice(folder))
+  const { timeRequest, headers } = createClient(address, sessionOfHeadOffice(folder))
   const answer = await fetch(`${address}/admin/connectedQuorls/getMembers`, { headers })
   const { members } = (await answer.json()) as AnalysableQuorls
   const quorls = members.filter(({ tools }) => tools.includes('housekeeping')).map(({ ID }) => ID)
@@ -27,7 +27,7 @@ export async function hotelMetrics({ address, folder }: Hotel): Promise<Row[]> {
       minDate: now - days * 86_400,
       maxDate: now,
     }
-    return median(await repeat(20, () => ask('POST', 'qvStatistic/getStatistics', body)))
+    return median(await repeat(20, () => timeRequest('POST', 'qvStatistic/getStatistics', body)))
   }
   return [
     {

@@ -10,9 +10,9 @@ import { readSettings } from '../server/settings.ts'
 import { password } from '../e2e/server.ts'
 
 const quorlID = 1
-const rooms = 600
-const cleaners = 80
-const perFloor = 30
+const roomCount = 600
+const cleanerCount = 80
+const roomsPerFloor = 30
 
 /** Fills a data folder with the demo, and extends its first hotel to 600 rooms and 80 cleaners. */
 export async function fillLargeHotel(folder: string) {
@@ -41,10 +41,12 @@ export async function fillLargeHotel(folder: string) {
     const sections = db
       .all<{ ID: number }>('SELECT ID FROM workSections WHERE quorlID = ? ORDER BY ID', quorlID)
       .map(({ ID }) => ID)
-    const known = count("SELECT count(*) AS count FROM workUnits WHERE quorlID = ? AND roomType = 'room'")
-    for (let at = 0, floor = 10; at < rooms - known; at++) {
-      if (at % perFloor === 0) sections.push(db.insert('workSections', { quorlID, name: `Floor ${++floor}` }))
-      const name = `${floor}${String((at % perFloor) + 1).padStart(2, '0')}`
+    const existingRooms = count("SELECT count(*) AS count FROM workUnits WHERE quorlID = ? AND roomType = 'room'")
+    for (let index = 0; index < roomCount - existingRooms; index++) {
+      const floor = 11 + Math.floor(index / roomsPerFloor)
+      const numberOnFloor = (index % roomsPerFloor) + 1
+      if (numberOnFloor === 1) sections.push(db.insert('workSections', { quorlID, name: `Floor ${floor}` }))
+      const name = `${floor}${String(numberOnFloor).padStart(2, '0')}`
       const objID = addNode(db, { ...place, parentID: house, name })
       const unitID = db.insert('workUnits', { quorlID, type: 'location', objID, name, sectionID: sections.at(-1)! })
       db.insert('roomTypeUnits', { roomTypeID, unitID })
@@ -53,21 +55,21 @@ export async function fillLargeHotel(folder: string) {
     const cleaning = find("SELECT ID FROM routines WHERE quorlID = ? AND type = 'housekeeping'")
     const inspection = find("SELECT ID FROM routines WHERE quorlID = ? AND type = 'inspection'")
     db.run('DELETE FROM routineStaff WHERE routineID = ?', cleaning)
-    for (let at = 0; at < cleaners; at++) {
-      const name = `Helper Number${at}`
+    for (let index = 0; index < cleanerCount; index++) {
+      const name = `Helper Number${index}`
       const userID = db.insert('users', {
         name,
         givenName: 'Helper',
         surName: name,
-        login: `helper${at}`,
+        login: `helper${index}`,
         homequorlID: quorlID,
         lastChange: 1,
       })
       db.insert('memberships', { quorlID, userID })
       // Every tenth user inspects what the others have cleaned.
-      if (at % 10 === 0) db.insert('routineStaff', { routineID: inspection, userID, capacity: 200 })
-      const own = JSON.stringify([sections[at % sections.length]])
-      db.insert('routineStaff', { routineID: cleaning, userID, capacity: 70, sections: own })
+      if (index % 10 === 0) db.insert('routineStaff', { routineID: inspection, userID, capacity: 200 })
+      const ownSections = JSON.stringify([sections[index % sections.length]])
+      db.insert('routineStaff', { routineID: cleaning, userID, capacity: 70, sections: ownSections })
     }
     bookStays(db, quorlID, today)
     planDay(db, quorlID, 'housekeeping', today)

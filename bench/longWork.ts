@@ -1,9 +1,7 @@
-import { once } from 'node:events'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { setTimeout } from 'node:timers/promises'
-import { Worker } from 'node:worker_threads'
-import { signInClient } from './client.ts'
+import { signInClient, startPings } from './client.ts'
 import type { Hotel, Row } from './harness.ts'
 
 const length = 499_000
@@ -34,14 +32,10 @@ function addEverybodyToHotel(folder: string) {
  * of a post.
  */
 export async function longWork({ address, folder }: Pick<Hotel, 'address' | 'folder'>): Promise<Row[]> {
-  const { ask } = await signInClient(address, 'admin')
-  const pings = new Worker(new URL('pings.ts', import.meta.url), { workerData: address })
-  async function slowestPing(): Promise<number> {
-    pings.postMessage('tell')
-    return ((await once(pings, 'message')) as [number])[0]
-  }
+  const { timeRequest } = await signInClient(address, 'admin')
+  const pings = startPings(address)
   const rows: Row[] = []
-  for (const [how, text] of Object.entries(texts)) {
+  for (const [description, text] of Object.entries(texts)) {
     const post = { public: 2, title: 'Chapter', quorlID: 1, publishTime: 'now', text }
     const task = { editOptions: { taskID: 0 }, stateOptions: {}, timeOptions: {}, recipients: { user: [1] } }
     const requests: [path: string, body: object][] = [
@@ -50,28 +44,28 @@ export async function longWork({ address, folder }: Pick<Hotel, 'address' | 'fol
       ['tasks2/edit', { ...task, basicData: { head: 'Chapter', quorlID: 1, text } }],
       ['news.json', { filter: '/mine' }],
     ]
-    const waits: number[] = []
+    const delays: number[] = []
     for (const [path, body] of [...requests, ...requests]) {
-      await slowestPing()
-      await ask('POST', path, body)
-      waits.push(await slowestPing())
+      await pings.slowest()
+      await timeRequest('POST', path, body)
+      delays.push(await pings.slowest())
     }
     // Skip the first round, which is for warming up.
-    const measured = Math.max(...waits.slice(requests.length))
-    rows.push({ what: `Delay by a 500 kB text ${how}`, measured, limit: 50, unit: 'ms' })
+    const measured = Math.max(...delays.slice(requests.length))
+    rows.push({ what: `Delay by a 500 kB text ${description}`, measured, limit: 50, unit: 'ms' })
   }
 
   addEverybodyToHotel(folder)
-  const waits: number[] = []
+  const delays: number[] = []
   for (let round = 0; round < 6; round++) {
-    await slowestPing()
-    await ask('POST', 'news/create', { public: 2, title: `News ${round}`, quorlID: 1, text: '<p>For all</p>' })
+    await pings.slowest()
+    await timeRequest('POST', 'news/create', { public: 2, title: `News ${round}`, quorlID: 1, text: '<p>For all</p>' })
     // Wait for the notifications, which are sent after the response.
     await setTimeout(500)
-    waits.push(await slowestPing())
+    delays.push(await pings.slowest())
   }
-  const measured = Math.max(...waits.slice(1))
+  const measured = Math.max(...delays.slice(1))
   rows.push({ what: 'Delay by a post to 5,000 users', measured, limit: 50, unit: 'ms' })
-  await pings.terminate()
+  await pings.stop()
   return rows
 }

@@ -41,24 +41,30 @@ const benchmarks = [
   morningReports,
 ]
 
-const wanted = process.argv.slice(2)
-const topics = benchmarks.filter(({ name }) => !wanted.length || wanted.includes(name))
-if (!topics.length) {
+const names = process.argv.slice(2)
+const selectedBenchmarks = benchmarks.filter(({ name }) => !names.length || names.includes(name))
+if (!selectedBenchmarks.length) {
   console.error(`Benchmarks: ${benchmarks.map(({ name }) => name).join(', ')}.`)
   process.exit(1)
 }
 
 const isBusy = loadavg()[0]! > availableParallelism() / 2
-const amount = (value: number, unit: string) => `${value.toFixed(unit && value < 10 ? 1 : 0)} ${unit}`.trimEnd()
-const print = (...[what, measured, wanted, ok]: [string, string, string, string]) =>
-  console.log(what.padEnd(48), measured.padStart(9), wanted.padStart(11), '', ok)
+function formatValue(value: number, unit: string): string {
+  const digits = unit && value < 10 ? 1 : 0
+  return `${value.toFixed(digits)} ${unit}`.trimEnd()
+}
+const printRow = (what: string, measured: string, limit: string, result: string) =>
+  console.log(what.padEnd(48), measured.padStart(9), limit.padStart(11), '', result)
 
-print('', 'measured', 'wanted', '')
+printRow('', 'measured', 'wanted', '')
 const hotel = await openHotel()
 try {
-  for (const topic of topics)
-    for (const { what, measured, limit, unit } of await topic(hotel))
-      print(what, amount(measured, unit), `<= ${amount(limit, unit)}`, measured <= limit ? 'ok' : 'NOT OK')
+  for (const benchmark of selectedBenchmarks) {
+    for (const { what, measured, limit, unit } of await benchmark(hotel)) {
+      const result = measured <= limit ? 'ok' : 'NOT OK'
+      printRow(what, formatValue(measured, unit), `<= ${formatValue(limit, unit)}`, result)
+    }
+  }
 } finally {
   await hotel.close()
 }

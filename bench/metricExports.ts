@@ -2,9 +2,7 @@ import type { TableExportRequest } from '../api/analytics/export.ts'
 import type { StatTableName } from '../api/analytics/columns.ts'
 import type { AnalysableQuorls, AnalyticsTool } from '../api/analytics/statistics.ts'
 import { columnsOf } from '../api/analytics/tableColumns.ts'
-import { once } from 'node:events'
-import { Worker } from 'node:worker_threads'
-import { createClient } from './client.ts'
+import { createClient, startPings } from './client.ts'
 import type { Hotel, Row } from './harness.ts'
 import { sessionOfHeadOffice } from './headOffice.ts'
 
@@ -26,17 +24,21 @@ const year = 365 * 86_400_000
  * Exports tables of all hotels for a year, compared with the previous one, and measures how long other requests wait.
  */
 export async function metricExports({ address, folder }: Pick<Hotel, 'address' | 'folder'>): Promise<Row[]> {
-  const { ask, headers } = createClient(address, sessionOfHeadOffice(folder))
+  const { timeRequest, headers } = createClient(address, sessionOfHeadOffice(folder))
   const answer = await fetch(`${address}/admin/connectedQuorls/getMembers`, { headers })
   const { members } = (await answer.json()) as AnalysableQuorls
-  const pings = new Worker(new URL('pings.ts', import.meta.url), { workerData: address })
-  async function slowestPing(): Promise<number> {
-    pings.postMessage('tell')
-    return ((await once(pings, 'message')) as [number])[0]
-  }
+  const pings = startPings(address)
   const now = Date.now()
   const times: number[] = []
-  const waits: number[] = []
+  const delays: number[] = []
+  async function timeExport(format: 'data' | 'pdf', body: TableExportRequest & { pdfOption?: object }) {
+    await pings.slowest()
+    const time = await timeRequest('POST', `analytics/export/${format}`, body)
+    const delay = await pings.slowest()
+    times.push(time)
+    delays.push(delay)
+    if (process.env.EACH) console.log(body.reportParams.table, format, time.toFixed(0), delay.toFixed(0))
+  }
   for (const [selectedTool, table, type = ''] of [...tables, ...tables]) {
     const body: TableExportRequest = {
       reportParams: {
@@ -51,21 +53,15 @@ export async function metricExports({ address, folder }: Pick<Hotel, 'address' |
       },
       reportColumns: columnsOf(table).map(({ uniqueId }) => uniqueId),
     }
-    for (const [path, more] of [
-      ['data', {}],
-      ['pdf', { pdfOption: {} }],
-    ] as const) {
-      await slowestPing()
-      times.push(await ask('POST', `analytics/export/${path}`, { ...body, ...more }))
-      waits.push(await slowestPing())
-      if (process.env.EACH) console.log(table, path, times.at(-1)!.toFixed(0), waits.at(-1)!.toFixed(0))
-    }
+    await timeExport('data', body)
+    await timeExport('pdf', { ...body, pdfOption: {} })
   }
-  await pings.terminate()
+  await pings.stop()
   // Skip the first round, which is for warming up.
-  const slowest = (all: number[]) => Math.max(...all.slice(all.length / 2))
+  const slowestOfSecondRound = (values: number[]) => Math.max(...values.slice(values.length / 2))
+  const slowestExport = slowestOfSecondRound(times)
   return [
-    { what: 'The slowest export of all hotels for a year', measured: slowest(times), limit: 1000, unit: 'ms' },
-    { what: 'Delay of other requests meanwhile', measured: slowest(waits), limit: 50, unit: 'ms' },
+    { what: 'The slowest export of all hotels for a year', measured: slowestExport, limit: 1000, unit: 'ms' },
+    { what: 'Delay of other requests meanwhile', measured: slowestOfSecondRound(delays), limit: 50, unit: 'ms' },
   ]
 }

@@ -1,15 +1,13 @@
-import { once } from 'node:events'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
-import { Worker } from 'node:worker_threads'
 import type { ReportFiltersAnswer, ReportMeta, ReportScheduleForm, ReportTypesAnswer } from '../api/entries/reports.ts'
 import { openReadOnly } from '../server/core/data/database.ts'
-import { signInClient } from './client.ts'
+import { signInClient, startPings } from './client.ts'
 import type { Hotel, Row } from './harness.ts'
 
-const reports = 500
-const minute = 60_000
+const reportCount = 500
+const minuteMs = 60_000
 
 /** Returns a function that selects the hotel and filters for a report, by its type and index. */
 function createSubjects(folder: string) {
@@ -23,51 +21,58 @@ function createSubjects(folder: string) {
   const rooms = db.all<{ quorlID: number; ID: number }>("SELECT quorlID, ID FROM workUnits WHERE roomType = 'room'")
   db.close()
 
-  return (type: string, at: number): { quorlID: number; meta: ReportMeta } => {
-    const quorlID = quorls[at % quorls.length]!
-    const about = (filters: object, place = quorlID) => ({
-      quorlID: place,
-      meta: { filters: { duration: 'lastMonth', ...filters } },
-    })
-    const { quorlID: place, ...subject } = series[at % series.length]!
-    if (type === 'taskPDF') return about(subject, place)
-    if (type === 'taskExport') return about({ subject, withRepeats: true }, place)
-    if (type === 'checklistCompletionStatisticsPDF') return about({ filters: { ...subject, groupBy: 'auto' } }, place)
-    if (type === 'workGroupExport') return about({ selectedQuorl: quorlID })
-    if (type.startsWith('mb_room')) {
-      const room = rooms[at % rooms.length]!
-      return about({ unitID: room.ID }, room.quorlID)
+  const createSubject = (quorlID: number, filters: object): { quorlID: number; meta: ReportMeta } => ({
+    quorlID,
+    meta: { filters: { duration: 'lastMonth', ...filters } },
+  })
+  return (type: string, index: number) => {
+    const quorlID = quorls[index % quorls.length]!
+    const { quorlID: quorlOfTask, ...task } = series[index % series.length]!
+    const room = rooms[index % rooms.length]!
+    switch (type) {
+      case 'taskPDF':
+        return createSubject(quorlOfTask, task)
+      case 'taskExport':
+        return createSubject(quorlOfTask, { subject: task, withRepeats: true })
+      case 'checklistCompletionStatisticsPDF':
+        return createSubject(quorlOfTask, { filters: { ...task, groupBy: 'auto' } })
+      case 'workGroupExport':
+        return createSubject(quorlID, { selectedQuorl: quorlID })
     }
+    if (type.startsWith('mb_room')) return createSubject(room.quorlID, { unitID: room.ID })
     // Reports with metrics compare all hotels.
-    return type.includes('-') ? about({ exportParams: { quorlIds: quorls } }) : about({})
+    if (type.includes('-')) return createSubject(quorlID, { exportParams: { quorlIds: quorls } })
+    return createSubject(quorlID, {})
   }
 }
 
 /** Measures hundreds of reports that are due at the same time in the morning, when users start working. */
 export async function morningReports({ address, folder }: Pick<Hotel, 'address' | 'folder'>): Promise<Row[]> {
-  const { ask, headers } = await signInClient(address, 'admin')
-  const read = async <Answered>(path: string, body: object) =>
-    (await (
-      await fetch(`${address}/${path}`, { method: 'POST', headers, body: JSON.stringify(body) })
-    ).json()) as Answered
-  const types = Object.keys((await read<ReportTypesAnswer>('report/reportTypesList', {})).reportTypesList)
+  const { timeRequest, headers } = await signInClient(address, 'admin')
+  async function post<T>(path: string, body: object): Promise<T> {
+    const response = await fetch(`${address}/${path}`, { method: 'POST', headers, body: JSON.stringify(body) })
+    return (await response.json()) as T
+  }
+  const { reportTypesList } = await post<ReportTypesAnswer>('report/reportTypesList', {})
+  const types = Object.keys(reportTypesList)
   const subjectOf = createSubjects(folder)
   /** Returns the settings of a report with all available columns. */
-  async function createSettings(reportType: string, at: number) {
-    const { quorlID, meta } = subjectOf(reportType, at)
-    const { columns } = await read<ReportFiltersAnswer>('report/reportFilters', { reportType, quorlID, meta })
-    const chosen = columns && { [columns.name]: columns.options.map(({ value }) => value) }
-    const isField = columns?.name === 'reportFields'
-    return { quorlID, meta: isField ? { ...meta, ...chosen } : { filters: { ...meta.filters, ...chosen } } }
+  async function createSettings(reportType: string, index: number) {
+    const { quorlID, meta } = subjectOf(reportType, index)
+    const { columns } = await post<ReportFiltersAnswer>('report/reportFilters', { reportType, quorlID, meta })
+    if (!columns) return { quorlID, meta }
+    const selectedColumns = { [columns.name]: columns.options.map(({ value }) => value) }
+    if (columns.name === 'reportFields') return { quorlID, meta: { ...meta, ...selectedColumns } }
+    return { quorlID, meta: { filters: { ...meta.filters, ...selectedColumns } } }
   }
   // Leave enough time to schedule all reports before they are due.
-  const due = Math.ceil((Date.now() + minute) / minute) * minute
-  const reportDateTime = `${new Date(due).toISOString().slice(0, 16).replace('T', ' ')}:00`
-  for (let at = 0; at < reports; at++) {
-    const reportType = types[at % types.length]!
+  const dueTime = Math.ceil((Date.now() + minuteMs) / minuteMs) * minuteMs
+  const reportDateTime = `${new Date(dueTime).toISOString().slice(0, 16).replace('T', ' ')}:00`
+  for (let index = 0; index < reportCount; index++) {
+    const reportType = types[index % types.length]!
     const form: ReportScheduleForm = {
-      ...(await createSettings(reportType, at)),
-      reportName: `Report ${at}`,
+      ...(await createSettings(reportType, index)),
+      reportName: `Report ${index}`,
       reportType,
       timeZone: 'UTC',
       isRepeat: 'N',
@@ -75,29 +80,27 @@ export async function morningReports({ address, folder }: Pick<Hotel, 'address' 
       outputAs: 'email',
       recipientEmails: ['manager@hotel.example'],
     }
-    await ask('POST', 'report/saveReportSchedule', form)
+    await timeRequest('POST', 'report/saveReportSchedule', form)
   }
 
-  const pings = new Worker(new URL('pings.ts', import.meta.url), { workerData: address })
-  async function slowestPing(): Promise<number> {
-    pings.postMessage('tell')
-    return ((await once(pings, 'message')) as [number])[0]
-  }
-  await setTimeout(due - Date.now() - 1000)
-  await slowestPing()
+  const pings = startPings(address)
+  await setTimeout(dueTime - Date.now() - 1000)
+  await pings.slowest()
   const db = openReadOnly(join(folder, 'hotel.sqlite'))
-  const count = (states: string) =>
+  const countReports = (states: string) =>
     db.get<{ count: number }>(`SELECT count(*) AS count FROM reportRuns WHERE state IN (${states})`)!.count
-  while (count("'done', 'failed'") < reports && Date.now() < due + 5 * minute) await setTimeout(100)
-  const measured = (Date.now() - due) / 1000
-  const waited = await slowestPing()
-  const failed = reports - count("'done'")
+  const latestEnd = dueTime + 5 * minuteMs
+  while (countReports("'done', 'failed'") < reportCount && Date.now() < latestEnd) await setTimeout(100)
+  const measured = (Date.now() - dueTime) / 1000
+  const delay = await pings.slowest()
+  const missingReports = reportCount - countReports("'done'")
   db.close()
-  await pings.terminate()
-  const mails = readdirSync(join(folder, 'mail')).filter(name => name.startsWith('report-')).length
+  await pings.stop()
+  const mails = readdirSync(join(folder, 'mail')).filter(name => name.startsWith('report-'))
+  const missingMails = reportCount - mails.length
   return [
-    { what: `${reports} reports of ${types.length} types, and their emails`, measured, limit: 60, unit: 's' },
-    { what: 'Missing reports or emails', measured: Math.max(failed, reports - mails), limit: 0, unit: '' },
-    { what: 'Delay of other requests meanwhile', measured: waited, limit: 50, unit: 'ms' },
+    { what: `${reportCount} reports of ${types.length} types, and their emails`, measured, limit: 60, unit: 's' },
+    { what: 'Missing reports or emails', measured: Math.max(missingReports, missingMails), limit: 0, unit: '' },
+    { what: 'Delay of other requests meanwhile', measured: delay, limit: 50, unit: 'ms' },
   ]
 }

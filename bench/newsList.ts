@@ -1,39 +1,21 @@
 import type { Page } from '@playwright/test'
-import { median, repeat, signIn, slowPage, type Hotel, type Row } from './harness.ts'
-
-/** Measures the time until the first rows of the news list are rendered from the cache. */
-const timeList = (page: Page) =>
-  page.evaluate(
-    () =>
-      new Promise<number>(done => {
-        const start = performance.now()
-        const observer = new MutationObserver(() => {
-          if (!document.querySelector('.entry-row')) return
-          observer.disconnect()
-          requestAnimationFrame(() => {
-            document.body.getBoundingClientRect()
-            done(performance.now() - start)
-          })
-        })
-        observer.observe(document.body, { childList: true, subtree: true })
-        location.hash = '#!/news'
-      }),
-  )
+import { median, repeat, signIn, slowPage, timeUntilRendered, type Hotel, type Row } from './harness.ts'
 
 /** Scrolls through the list, and returns the durations of a thousand frames, longest first. */
 const scroll = (page: Page) =>
   page.evaluate(
     () =>
-      new Promise<number[]>(done => {
-        const frames: number[] = []
-        let last = performance.now()
-        requestAnimationFrame(function next(now) {
-          frames.push(now - last)
-          last = now
+      new Promise<number[]>(resolve => {
+        const durations: number[] = []
+        let previousTime = performance.now()
+        function handleFrame(time: number) {
+          durations.push(time - previousTime)
+          previousTime = time
           scrollBy(0, 40)
-          if (frames.length < 1000) requestAnimationFrame(next)
-          else done(frames.sort((a, b) => b - a))
-        })
+          if (durations.length < 1000) requestAnimationFrame(handleFrame)
+          else resolve(durations.sort((a, b) => b - a))
+        }
+        requestAnimationFrame(handleFrame)
       }),
   )
 
@@ -45,7 +27,8 @@ export async function newsList(hotel: Hotel): Promise<Row[]> {
   const lists = await repeat(9, async () => {
     await page.goto('/#!/settings')
     await page.waitForLoadState('networkidle')
-    const time = await timeList(page)
+    // The rows are rendered from the cache.
+    const time = await timeUntilRendered(page, '.entry-row', { path: '/news' })
     await page.waitForLoadState('networkidle')
     return time
   })

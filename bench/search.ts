@@ -7,10 +7,10 @@ const words = 'drips|214|Müller|lamp 30|no picture|breakfast|#1234|anna|conf|to
 export async function search({ address }: Hotel): Promise<Row[]> {
   const rows: Row[] = []
   for (const name of ['admin', 'reception']) {
-    const { ask } = await signInClient(address, name)
+    const { timeRequest } = await signInClient(address, name)
     const times: number[] = []
     for (let round = 0; round < 10; round++) {
-      for (const q of words) times.push(await ask('POST', 'sphinxSearch.json', { q, sort: 'relevance' }))
+      for (const q of words) times.push(await timeRequest('POST', 'sphinxSearch.json', { q, sort: 'relevance' }))
     }
     rows.push({ what: `Search in 100,000 entries, as ${name}`, measured: median(times), limit: 50, unit: 'ms' })
   }

@@ -1,27 +1,4 @@
-import type { Page } from '@playwright/test'
-import { median, repeat, signIn, slowPage, type Hotel, type Row } from './harness.ts'
-
-/** Returns the time until the next page is rendered from the cache. */
-const timeStep = (page: Page, step: 'list' | 'entry' | 'back') =>
-  page.evaluate(
-    step =>
-      new Promise<number>(done => {
-        const selector = step === 'entry' ? 'section.card h2' : 'article'
-        const start = performance.now()
-        const observer = new MutationObserver(() => {
-          if (!document.querySelector(selector)) return
-          observer.disconnect()
-          requestAnimationFrame(() => {
-            document.body.getBoundingClientRect()
-            done(performance.now() - start)
-          })
-        })
-        observer.observe(document.body, { childList: true, subtree: true })
-        if (step === 'list') location.hash = '#!/repair'
-        else document.querySelector<HTMLElement>(step === 'entry' ? 'article a' : '[aria-label=Back]')!.click()
-      }),
-    step,
-  )
+import { median, repeat, signIn, slowPage, timeUntilRendered, type Hotel, type Row } from './harness.ts'
 
 /** Measures how fast a user can go through their tasks on an old phone. */
 export async function taskScreens(hotel: Hotel): Promise<Row[]> {
@@ -34,11 +11,12 @@ export async function taskScreens(hotel: Hotel): Promise<Row[]> {
   await repeat(9, async () => {
     await page.goto('/#!/settings')
     await page.waitForLoadState('networkidle')
-    lists.push(await timeStep(page, 'list'))
+    // All of these pages are rendered from the cache.
+    lists.push(await timeUntilRendered(page, 'article', { path: '/repair' }))
     await page.waitForLoadState('networkidle')
-    entries.push(await timeStep(page, 'entry'))
+    entries.push(await timeUntilRendered(page, 'section.card h2', { tap: 'article a' }))
     await page.waitForLoadState('networkidle')
-    backTimes.push(await timeStep(page, 'back'))
+    backTimes.push(await timeUntilRendered(page, 'article', { tap: '[aria-label=Back]' }))
     await page.waitForLoadState('networkidle')
   })
   await visitor.close()

@@ -36,9 +36,10 @@ export async function recordVisit(hotel: Hotel, name: string): Promise<Recorded[
   page.on('request', request => {
     const path = request.url().replace(`${hotel.address}/`, '')
     if (!isRequest(path) || request.url().includes('#')) return
-    const sent = request.postData()
-    if (sent?.includes(password)) return
-    requests.push({ method: request.method(), path, ...(sent && { body: JSON.parse(sent) as object }) })
+    const body = request.postData()
+    // Leave out the sign-in.
+    if (body?.includes(password)) return
+    requests.push({ method: request.method(), path, body: body ? JSON.parse(body) : undefined })
   })
   for (const screen of screens) {
     await page.goto(`/#!${screen}`)

@@ -11,12 +11,12 @@ async function timeToForm(page: Page) {
   await page.waitForTimeout(400)
   return page.evaluate(
     () =>
-      new Promise<number>(done => {
-        const start = performance.now()
+      new Promise<number>(resolve => {
+        const startTime = performance.now()
         const observer = new MutationObserver(() => {
           if (!document.querySelector('form input[type="text"], form textarea')) return
           observer.disconnect()
-          requestAnimationFrame(() => setTimeout(() => done(performance.now() - start)))
+          requestAnimationFrame(() => setTimeout(() => resolve(performance.now() - startTime)))
         })
         observer.observe(document.body, { childList: true, subtree: true })
         document.querySelector<HTMLElement>('[role=dialog][aria-label="Where?"] button')!.click()
@@ -38,22 +38,26 @@ async function timeKeys(page: Page, word: string): Promise<number[]> {
     await page.keyboard.press(letter)
     await page.waitForTimeout(150)
   }
-  const slow = await page.evaluate(() => (window as unknown as { keyTimes: number[] }).keyTimes)
+  const slowKeys = await page.evaluate(() => (window as unknown as { keyTimes: number[] }).keyTimes)
   // The browser doesn't report keys that took less than a frame.
-  return [...word].map((_, index) => slow[index] ?? 16)
+  return [...word].map((_, index) => slowKeys[index] ?? 16)
 }
 
 /** Selects a template, and returns how long after the last response its title appears in the form. */
 const timeTemplate = (page: Page) =>
   page.evaluate(
     () =>
-      new Promise<number>(done => {
+      new Promise<number>(resolve => {
         const title = document.querySelector<HTMLInputElement>('form input[type="text"], form textarea')!
         document.querySelector<HTMLElement>('form [role=group][aria-label="Template"] button')!.click()
-        const checkTitle = () => {
-          if (!title.value) return void requestAnimationFrame(checkTitle)
-          const answers = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
-          done(performance.now() - Math.max(...answers.map(({ responseEnd }) => responseEnd)))
+        function checkTitle() {
+          if (!title.value) {
+            requestAnimationFrame(checkTitle)
+            return
+          }
+          const requests = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
+          const lastResponse = Math.max(...requests.map(({ responseEnd }) => responseEnd))
+          resolve(performance.now() - lastResponse)
         }
         checkTitle()
       }),
