@@ -25,6 +25,7 @@ const medicalNames: Record<string, string> = { de: 'Klinik' }
  */
 export function languageName(id: string, reader = languageTag(id)): string {
   const { language, script } = new Intl.Locale(languageTag(id))
+  // Chinese has a catalog for each of its two scripts.
   const tag = language === 'zh' ? `${language}-${script}` : language
   const name = new Intl.DisplayNames([reader], { type: 'language' }).of(tag) ?? language
   const variants: string[] = []

@@ -34,18 +34,31 @@ interface Quorl {
   timezone: string
 }
 
-function addPost(context: DemoContext, { ID: quorlID, timezone }: Quorl, post: DemoPost) {
-  const { db, files, now, personNamed } = context
-  const { kind = 'news', by, hoursAgo, title, groups = [], tags = '', meta = {} } = post
-  const metaTypes = db.all<{ ID: number; name: string }>('SELECT ID, name FROM metaTypes WHERE quorlID = ?', quorlID)
-  let { text } = post
-  for (const { ID, name } of metaTypes) text = text.replaceAll(`{${name}}`, String(ID))
-  /** The pictures in the text, which also have to be attached to the post. */
+interface MetaType {
+  ID: number
+  name: string
+}
+
+/**
+ * Replaces the names of meta types and pictures in a text by their IDs and URLs. Also returns the names of the pictures,
+ * since these have to be attached to the post.
+ */
+function prepareText(text: string, metaTypes: MetaType[], files: DemoContext['files']) {
+  let preparedText = text
+  for (const { ID, name } of metaTypes) preparedText = preparedText.replaceAll(`{${name}}`, String(ID))
   const pictures: string[] = []
-  text = text.replace(/<img src="([^"/]+)"/g, (_tag, picture) => {
+  preparedText = preparedText.replace(/<img src="([^"/]+)"/g, (_tag, picture) => {
     pictures.push(picture)
     return `<img src="/${fileFolder}${files[picture]!.file}" width="720" height="480"`
   })
+  return { text: preparedText, pictures }
+}
+
+function addPost(context: DemoContext, { ID: quorlID, timezone }: Quorl, post: DemoPost) {
+  const { db, files, now, personNamed } = context
+  const { kind = 'news', by, hoursAgo, title, groups = [], tags = '', meta = {} } = post
+  const metaTypes = db.all<MetaType>('SELECT ID, name FROM metaTypes WHERE quorlID = ?', quorlID)
+  const { text, pictures } = prepareText(post.text, metaTypes, files)
   const createTime = context.timeAgo(hoursAgo, timezone)
   const createrID = personNamed(by).ID
   const postID = db.insert('posts', {

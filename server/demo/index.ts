@@ -27,46 +27,48 @@ import { fillPastDays } from './rooms/pastDays.ts'
 import { connectReservations } from './rooms/reservations.ts'
 import { createDemoContext } from './demoContext.ts'
 
+async function fillDatabase(db: Database, { demo, dataDir }: Settings, password: string) {
+  const houses = demo === 'large' ? largeChain(5000 - roles.length) : smallGroup
+  const [hash, files, portraits] = await Promise.all([
+    hashPassword(password),
+    createFiles(dataDir),
+    createPortraits(dataDir),
+  ])
+  db.transaction(() => {
+    fillDemo(db, dataDir, houses, portraits, hash)
+    fillClusters(db)
+    fillDevices(db)
+    if (demo === 'large') fillHistory(db)
+    sortNewRowsByTime(db, () => {
+      const context = createDemoContext(db, files)
+      fillPosts(context)
+      const places = fillTasks(context)
+      if (demo === 'small') fillYear(db, places.slice(0, 2))
+      fillTemplates(context, places)
+      fillCalendar(context, places)
+      fillHandovers(context)
+      fillHandbook(context)
+      fillRooms(db)
+      fillMachines(db)
+    })
+    fillPastDays(db, demo === 'large' ? 365 : 90)
+    if (demo === 'large') {
+      fillManyTasks(db)
+      fillManyAppointments(db)
+      fillManyArticles(db)
+    }
+    // Index many entries at once: that is much faster, and there are no requests yet that would have to wait.
+    while (updateSearchIndex(db, 20_000));
+  })
+}
+
 /** Fills an empty database with demo data. Returns a text that explains how to sign in. */
 export async function prepareDemo(db: Database, settings: Settings): Promise<string> {
-  const { demo, dataDir } = settings
   const isEmpty = !db.get('SELECT 1 FROM quorls')
   let password = settings.demoPassword
-
-  if (isEmpty && demo !== 'none') {
+  if (isEmpty && settings.demo !== 'none') {
     password ??= generatePassphrase()
-    const houses = demo === 'large' ? largeChain(5000 - roles.length) : smallGroup
-    const [hash, files, portraits] = await Promise.all([
-      hashPassword(password),
-      createFiles(dataDir),
-      createPortraits(dataDir),
-    ])
-    db.transaction(() => {
-      fillDemo(db, dataDir, houses, portraits, hash)
-      fillClusters(db)
-      fillDevices(db)
-      if (demo === 'large') fillHistory(db)
-      sortNewRowsByTime(db, () => {
-        const context = createDemoContext(db, files)
-        fillPosts(context)
-        const places = fillTasks(context)
-        if (demo === 'small') fillYear(db, places.slice(0, 2))
-        fillTemplates(context, places)
-        fillCalendar(context, places)
-        fillHandovers(context)
-        fillHandbook(context)
-        fillRooms(db)
-        fillMachines(db)
-      })
-      fillPastDays(db, demo === 'large' ? 365 : 90)
-      if (demo === 'large') {
-        fillManyTasks(db)
-        fillManyAppointments(db)
-        fillManyArticles(db)
-      }
-      // Index many entries at once: that is much faster, and there are no requests yet that would have to wait.
-      while (updateSearchIndex(db, 20_000));
-    })
+    await fillDatabase(db, settings, password)
   } else if (password) {
     await changePassword(db, password)
   }

@@ -122,7 +122,7 @@ const selectParts = <Part>(look: string, parts: Record<string, Part>): Part[] =>
  * Returns a portrait as SVG. `look` names its parts, such as "olive black curls glasses"; the duty determines the
  * clothes.
  */
-export function portrait(look: string, duty: DepartmentKey, at: number): string {
+export function portrait(look: string, duty: DepartmentKey, index: number): string {
   const [skin] = selectParts(look, skins)
   const [hair = hairs.brown] = selectParts(look, hairs)
   const [style = {}] = selectParts<HairStyle>(look, hairStyles)
@@ -130,7 +130,7 @@ export function portrait(look: string, duty: DepartmentKey, at: number): string 
   const beard = selectParts(look, beards).join('')
   const [outfit = clothes[duty]] = selectParts(look, otherClothes)
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 200 200" width="240" height="240" stroke-linecap="round">
-    <rect width="200" height="200" fill="${backgrounds[at % backgrounds.length]}"/>
+    <rect width="200" height="200" fill="${backgrounds[index % backgrounds.length]}"/>
     <circle cx="150" cy="44" r="70" fill="#fff" opacity=".25"/>
     <g fill="${hair}">${style.back ?? ''}</g>
     ${scarf ? `<path fill="${scarf}" d="M100 33c-38 0-48 30-46 66 1 24 4 48-4 70h100c-8-22-5-46-4-70 2-36-8-66-46-66z"/>` : ''}
@@ -142,9 +142,9 @@ export function portrait(look: string, duty: DepartmentKey, at: number): string 
     <g fill="#e0604f" opacity=".2"><circle cx="77" cy="105" r="7"/><circle cx="123" cy="105" r="7"/></g>
     <g fill="${hair}">${beard}</g>
     <path d="M101 93q5 9-2 11" fill="none" stroke="#000" stroke-opacity=".28" stroke-width="2.6"/>
-    ${eyes[at % 5 === 3 ? 1 : 0]}
+    ${eyes[index % 5 === 3 ? 1 : 0]}
     <g fill="none" stroke="${hair}" stroke-width="3.2"><path d="M78 81q7-5 14-1M108 80q7-4 14 1"/></g>
-    ${smiles[at % smiles.length]}
+    ${smiles[index % smiles.length]}
     <g fill="${hair}">${scarf ? '' : (style.front ?? '')}</g>
     ${scarf ? `<path fill="${scarf}" fill-rule="evenodd" d="M100 33c-38 0-47 30-45 64 2 33 18 53 45 53s43-20 45-53c2-34-7-64-45-64zm0 23c22 0 31 14 31 34 0 26-13 42-31 42S69 116 69 90c0-20 9-34 31-34z"/>` : ''}
     ${selectParts(look, extras).join('')}

@@ -14,9 +14,9 @@ export const wordsOf = (house: DemoHotel) => (house.language === defaultLanguage
 export function addTrees(db: Database, quorlID: number, house: DemoHotel, groups: GroupsByDuty, createTime: number) {
   const words = wordsOf(house)
 
-  function addTree(tree: TreeName, outline: string, { ofRoot, of }: Partial<DefaultList> = {}): number {
-    const ID = addRoot(db, { tree, quorlID, name: house.name, fields: ofRoot, createTime })
-    addOutline(db, { tree, quorlID, ID, createTime }, outline, of)
+  function addTree(tree: TreeName, outline: string, { rootFields, fieldsOfType }: Partial<DefaultList> = {}): number {
+    const ID = addRoot(db, { tree, quorlID, name: house.name, fields: rootFields, createTime })
+    addOutline(db, { tree, quorlID, ID, createTime }, outline, fieldsOfType)
     return ID
   }
 

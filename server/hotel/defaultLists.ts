@@ -16,9 +16,10 @@ interface Recipients {
 export interface DefaultList {
   tree: TreeName
   outline: string
-  /** `ofRoot`: fields for the whole list. `of`: fields of a single type. */
-  ofRoot?: Recipients & { config?: { recipientEdit: 1 } }
-  of?: (name: string) => object
+  /** Fields of the root of the tree, which apply to the whole list. */
+  rootFields?: Recipients & { config?: { recipientEdit: 1 } }
+  /** Returns the fields of a single type or category. */
+  fieldsOfType?: (name: string) => object
 }
 
 /** The department that receives new entries of a tree, unless their type has other recipients. */
@@ -49,7 +50,7 @@ export function defaultLists({ t }: Texts, groups: GroupsByDuty): DefaultList[] 
     [translate('Temperature')]: 'technics',
   }
   // Fields that are undefined aren't stored.
-  const fieldsOfTypes: Partial<Record<TreeName, DefaultList['of']>> = {
+  const typeFields: Partial<Record<TreeName, DefaultList['fieldsOfType']>> = {
     taskCategories: name => ({ isDefault: name === defaultCategory ? true : undefined }),
     guestTypes: name => ({ defaultRecipients: recipientsFor(groups, guestDuties[name]) }),
   }
@@ -57,23 +58,23 @@ export function defaultLists({ t }: Texts, groups: GroupsByDuty): DefaultList[] 
     tree,
     // Each line of the outline is an indented name.
     outline: defaultTrees[tree].replace(/\S.*/g, translate),
-    ofRoot: {
+    rootFields: {
       config: editableByRecipients.has(tree) ? { recipientEdit: 1 } : undefined,
       defaultRecipients: recipientsFor(groups, dutyOf[tree]),
     },
-    of: fieldsOfTypes[tree],
+    fieldsOfType: typeFields[tree],
   }))
 }
 
 /**
- * Adds tree nodes from an indented text with one name per line, below an existing node. `of` returns the fields of a
- * new node.
+ * Adds tree nodes from an indented text with one name per line, below an existing node. `fieldsOfType` returns the
+ * fields of a new node.
  */
 export function addOutline(
   db: Database,
   { ID: rootID, ...nodeFields }: Pick<TreeNode, 'ID' | 'quorlID' | 'createTime'> & { tree: TreeName },
   outline: string,
-  of: DefaultList['of'] = () => ({}),
+  fieldsOfType: DefaultList['fieldsOfType'] = () => ({}),
 ) {
   /** The path to the previous node. The parent of a new node is the last one with less indentation. */
   const ancestors = [{ indent: -1, ID: rootID }]
@@ -82,7 +83,7 @@ export function addOutline(
     const indent = line.indexOf(name)
     while (ancestors.at(-1)!.indent >= indent) ancestors.pop()
     const parentID = ancestors.at(-1)!.ID
-    const ID = addNode(db, { ...nodeFields, parentID, name, fields: of(name) })
+    const ID = addNode(db, { ...nodeFields, parentID, name, fields: fieldsOfType(name) })
     ancestors.push({ indent, ID })
   }
 }
@@ -140,10 +141,10 @@ export function addDefaultLists(db: Database, quorlID: number, groups: GroupsByD
     // later, so its hash isn't stored.
     const hasRecipients = !previous && defaultRecipients
     const lists = defaultLists(texts, hasRecipients ? {} : groups)
-    const { outline, ofRoot, of } = lists.find(list => list.tree === tree)!
+    const { outline, rootFields, fieldsOfType } = lists.find(list => list.tree === tree)!
     db.run('DELETE FROM treeNodes WHERE tree = ? AND quorlID = ? AND parentID IS NOT NULL', tree, quorlID)
-    if (!hasRecipients) db.update('treeNodes', root.ID, { fields: JSON.stringify({ ...ofRoot, ...fields }) })
-    addOutline(db, { tree, quorlID, createTime: unixNow(), ID: root.ID }, outline, of)
+    if (!hasRecipients) db.update('treeNodes', root.ID, { fields: JSON.stringify({ ...rootFields, ...fields }) })
+    addOutline(db, { tree, quorlID, createTime: unixNow(), ID: root.ID }, outline, fieldsOfType)
     if (!hasRecipients) states[tree] = hashOfList(db, tree, quorlID)
   }
   db.update('quorls', quorlID, { listsGiven: JSON.stringify({ by, states }) })
@@ -175,7 +176,7 @@ export function updateRecipients(db: Database, quorlID: number, groups: GroupsBy
   if (!created?.by || !Object.keys(groups).length) return
   // Lists keep the language in which they were created.
   const [language] = JSON.parse(created.by)
-  for (const { tree, ofRoot, of } of defaultLists(textsOf(language), groups)) {
+  for (const { tree, rootFields, fieldsOfType } of defaultLists(textsOf(language), groups)) {
     const orphanedTypes = db.all<Pick<TreeNode, 'ID' | 'parentID' | 'name'> & { former: string }>(
       `SELECT ID, parentID, name,
          (SELECT json_group_array(DISTINCT groupID) FROM groupMembers JOIN memberships USING (userID)
@@ -192,7 +193,7 @@ export function updateRecipients(db: Database, quorlID: number, groups: GroupsBy
     )
     for (const { ID, parentID, name, former } of orphanedTypes) {
       const previousGroups: number[] = JSON.parse(former)
-      const defaults: Recipients | undefined = parentID === null ? ofRoot : of?.(name)
+      const defaults: Recipients | undefined = parentID === null ? rootFields : fieldsOfType?.(name)
       const newGroups = defaults?.defaultRecipients?.group ?? []
       const group = [...previousGroups, ...newGroups]
       // Only the root needs recipients: other types inherit them.

@@ -155,6 +155,30 @@ function parseSetting(settings: FileSettings, texts: string[], addMistake: Row['
   if (!settings[setting]) addMistake(`"${value}" ${errorText}`)
 }
 
+/** Returns why a row of a table can't be used, or undefined. */
+function findRowMistake(table: Table, name: string, hasDate: boolean): string | undefined {
+  if (!name) return table === 'groups' ? 'the group has no name' : 'the room or place has neither number nor name'
+  if (hasDate) return 'the spreadsheet has made a date of what was typed. Format the column as text, and type it again'
+  return undefined
+}
+
+/** Returns the mistakes that concern whole tables. `isTableWrong`: whether a table has a row with a mistake. */
+function findTableMistakes({ settings, places }: HotelFile, foundTables: Set<Table>, isTableWrong: boolean): string[] {
+  const mistakes: string[] = []
+  const isOffice = settings.kind === 'office'
+  if (!foundTables.size) {
+    mistakes.push(
+      `No row names the columns of a table, in English: ${columnTitles('groups')}, or ${columnTitles('places')}`,
+    )
+  } else if (isTableWrong && foundTables.size === 1 && !isOffice) {
+    // The header of the second table was not recognized, so its rows were read as part of the first one.
+    const missingTable = foundTables.has('groups') ? 'places' : 'groups'
+    mistakes.push(`Is there another table? Its columns are named in English: ${columnTitles(missingTable)}`)
+  }
+  if (isOffice && places.length) mistakes.push('A head office has no rooms and places')
+  return mistakes
+}
+
 /** Parses the sheets. Returns what could be read, and the mistakes with their rows. */
 export function parseHotel(sheets: ReadTable[]): { hotel: HotelFile; mistakes: string[] } {
   const hotel: HotelFile = { settings: {}, groups: [], places: [] }
@@ -198,13 +222,10 @@ export function parseHotel(sheets: ReadTable[]): { hotel: HotelFile; mistakes: s
     const isNote = !columns[table].some(cell)
     if (isNote) continue
     const name = cell(table === 'groups' ? 'group' : 'number')
-    if (!name) {
-      addMistake(table === 'groups' ? 'the group has no name' : 'the room or place has neither number nor name')
-      continue
-    }
     const hasDate = columns[table].some(column => dates.includes(header.indexOf(column)))
-    if (hasDate) {
-      addMistake('the spreadsheet has made a date of what was typed. Format the column as text, and type it again')
+    const rowMistake = findRowMistake(table, name, hasDate)
+    if (rowMistake) {
+      addMistake(rowMistake)
       continue
     }
     const firstPosition = positions[table].get(sameName(name))
@@ -214,16 +235,6 @@ export function parseHotel(sheets: ReadTable[]): { hotel: HotelFile; mistakes: s
     else hotel.places.push(parsePlace({ name, cell, addMistake }))
   }
 
-  const isOffice = hotel.settings.kind === 'office'
-  if (!foundTables.size) {
-    mistakes.push(
-      `No row names the columns of a table, in English: ${columnTitles('groups')}, or ${columnTitles('places')}`,
-    )
-  } else if (isTableWrong && foundTables.size === 1 && !isOffice) {
-    // The header of the second table was not recognized, so its rows were read as part of the first one.
-    const missingTable = foundTables.has('groups') ? 'places' : 'groups'
-    mistakes.push(`Is there another table? Its columns are named in English: ${columnTitles(missingTable)}`)
-  }
-  if (isOffice && hotel.places.length) mistakes.push('A head office has no rooms and places')
+  mistakes.push(...findTableMistakes(hotel, foundTables, isTableWrong))
   return { hotel, mistakes }
 }

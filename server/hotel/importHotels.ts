@@ -46,8 +46,12 @@ export async function importHotels(app: FastifyInstance, path: string): Promise<
   const stayLists = new Set(allFiles.map(({ hotel }) => hotel?.settings.stays))
   const files = allFiles.filter(({ file }) => !stayLists.has(resolve(file)))
 
+  const settingsOfFiles = files.map(({ hotel, mistakes }) => {
+    const isUnreadable = mistakes.length > 0 && !hotel?.settings.name
+    return isUnreadable ? undefined : hotel?.settings
+  })
   const matches = matchHotels(
-    files.map(({ hotel, mistakes }) => (mistakes.length && !hotel?.settings.name ? undefined : hotel?.settings)),
+    settingsOfFiles,
     db.all<Hotel>(
       'SELECT ID, name, kind, EXISTS (SELECT 1 FROM workUnits WHERE quorlID = quorls.ID) AS hasRooms FROM quorls ORDER BY ID',
     ),

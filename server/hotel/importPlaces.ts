@@ -106,11 +106,16 @@ export function importPlaces(db: Database, quorlID: number, places: FilePlace[],
   // A floor can only be removed after its rooms.
   for (const { ID } of removedNodes.filter(node => !isFloor(node))) removePlace(db, ID)
   for (const { ID } of removedNodes.filter(isFloor)) removePlace(db, ID)
+  removeUnusedRows(db, quorlID, [...kinds.values()])
+}
+
+/** Removes the sections and kinds of rooms that no place belongs to any more. */
+function removeUnusedRows(db: Database, quorlID: number, kinds: Named[]) {
   db.run(
     `DELETE FROM workSections WHERE quorlID = ? AND NOT EXISTS (SELECT 1 FROM workUnits WHERE sectionID = workSections.ID)`,
     quorlID,
   )
-  for (const { ID } of kinds.values()) {
+  for (const { ID } of kinds) {
     if (!isReferenced(db, 'roomTypes', ID, ['settingGroups'])) db.run('DELETE FROM roomTypes WHERE ID = ?', ID)
   }
 }

@@ -70,7 +70,12 @@ export async function openHotel(settings: Partial<Settings> = {}) {
     {
       wait: async pause => loginDelays.push(pause),
       rendersReportsHere: true,
-      logStream: new Writable({ write: (line, _encoding, done) => (log.push(String(line)), done()) }),
+      logStream: new Writable({
+        write(line, _encoding, done) {
+          log.push(String(line))
+          done()
+        },
+      }),
     },
   )
   const jobTimers = timerCreation.mock.results.map(({ value }) => value as NodeJS.Timeout)
@@ -87,7 +92,7 @@ export async function openHotel(settings: Partial<Settings> = {}) {
     app,
     dataDir,
     /** The delay of each login attempt, in milliseconds. */
-    loginDelays: loginDelays,
+    loginDelays,
     log,
     /** Signs this user in, and returns the headers of the new session. */
     enter(userID: number, deviceID = '') {

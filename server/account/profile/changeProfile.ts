@@ -165,21 +165,21 @@ function saveMemberships(request: ChangeRequest): boolean {
 
   // Administrators can add users of their own hotel to any other hotel. Users of other hotels can only be added where
   // the administrator manages both hotels.
-  const isFromHere = homeOf(db, userID) === quorlID
+  const isHomeHotel = homeOf(db, userID) === quorlID
   const connections = Object.entries(connect ?? {}).filter(
-    ([connectedID]) => isFromHere || isAdmin(db, adminID, Number(connectedID)),
+    ([connectedID]) => isHomeHotel || isAdmin(db, adminID, Number(connectedID)),
   )
-  const isHere = isMember(db, userID, quorlID)
+  const worksHere = isMember(db, userID, quorlID)
   const changes: boolean[] = []
-  if (isHere && groups) {
+  if (worksHere && groups) {
     const latestGroups = mergeList(groups.map(Number), former.groups?.map(Number), groupsIn(db, userID, quorlID))
     changes.push(setGroups(db, userID, quorlID, latestGroups))
   }
   // The home hotel decides whether a user is external, in all hotels. Others can only lock areas of external users.
-  if (isHere && isExternal && (isFromHere || isExternalAtHome(db, userID))) {
+  if (worksHere && isExternal && (isHomeHotel || isExternalAtHome(db, userID))) {
     changes.push(setExternal(db, userID, quorlID, isExternal, former.isExternal))
   }
-  if (isFromHere && isExternal === null) changes.push(setInternal(db, userID, quorlID))
+  if (isHomeHotel && isExternal === null) changes.push(setInternal(db, userID, quorlID))
   changes.push(setConnectedGroups(db, userID, adminID, quorlID, Object.fromEntries(connections)))
   return changes.includes(true)
 }

@@ -1,5 +1,5 @@
 import type { LoginAnswer, LoginNameAnswer, LoginNameRequest, LoginRequest } from '../../../api/account/session.ts'
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { ownOrigin, signOnAddress } from './identity.ts'
 import { fileToken } from '../../core/accounts/fileTokens.ts'
 import { rememberDevice } from '../../core/accounts/knownDevices.ts'
@@ -65,35 +65,36 @@ export function loginRoutes(app: FastifyInstance) {
     },
   )
 
-  app.post(
-    '/user/json-login',
-    { config: { isPublic: true }, schema: { body: jsonLogin } },
-    async (request): Promise<LoginAnswer> => {
-      const { username, password, appToken = '', appType = '' } = request.body
-      const { deviceID = '', appOS = '', webAppVersion = '' } = request.body
-      const userID =
-        password === null
-          ? signedOnUser(db, username, appToken)
-          : await app.signIn({ name: username, password, address: request.ip, deviceID })
-      if (!userID) return { success: false, error: 'Wrong name or password', appVersions }
-      if (!isAllowedByEdition(db, appType, userID)) return { success: false, error: 'wrongAppType', appVersions }
+  app.post('/user/json-login', { config: { isPublic: true }, schema: { body: jsonLogin } }, logIn)
+}
 
-      const sessionID = createSession(db, userID, { deviceID, appOS, webAppVersion })
-      expirePassword(db, userID)
-      db.tryToWrite(() => {
-        db.update('users', userID, { lastLogin: unixNow(), browserLanguage: languageOfBrowser(request) })
-        rememberDevice(db, userID, deviceID)
-      })
-      return {
-        success: true,
-        sessionID,
-        xsrf_token: xsrfToken(sessionID),
-        user: { ...sessionUser(db, userID), fileToken: fileToken(db, sessionID) },
-        appVersions,
-        info: requiredStep(db, userID).info,
-      }
-    },
-  )
+async function logIn(request: FastifyRequest<{ Body: LoginRequest }>): Promise<LoginAnswer> {
+  const { db, signIn } = request.server
+  const { username, password, appToken = '', appType = '' } = request.body
+  const { deviceID = '', appOS = '', webAppVersion = '' } = request.body
+  // Users who have signed in at the identity provider send a token instead of a password.
+  const userID =
+    password === null
+      ? signedOnUser(db, username, appToken)
+      : await signIn({ name: username, password, address: request.ip, deviceID })
+  if (!userID) return { success: false, error: 'Wrong name or password', appVersions }
+  if (!isAllowedByEdition(db, appType, userID)) return { success: false, error: 'wrongAppType', appVersions }
+
+  const sessionID = createSession(db, userID, { deviceID, appOS, webAppVersion })
+  expirePassword(db, userID)
+  // These aren't essential: users can sign in even if the disk is full.
+  db.tryToWrite(() => {
+    db.update('users', userID, { lastLogin: unixNow(), browserLanguage: languageOfBrowser(request) })
+    rememberDevice(db, userID, deviceID)
+  })
+  return {
+    success: true,
+    sessionID,
+    xsrf_token: xsrfToken(sessionID),
+    user: { ...sessionUser(db, userID), fileToken: fileToken(db, sessionID) },
+    appVersions,
+    info: requiredStep(db, userID).info,
+  }
 }
 
 /** Returns the user who comes back with a token after signing in at the identity provider. */

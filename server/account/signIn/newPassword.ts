@@ -1,6 +1,6 @@
 import type { NewPasswordRequest } from '../../../api/account/session.ts'
 import { foldWords, otherSpellings } from '../../../api/texts/words.ts'
-import type { FastifyInstance, FastifyReply } from 'fastify'
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { passwordFaults } from '../../core/accounts/passwordPolicy.ts'
 import { hashPassword, setPassword } from '../../core/accounts/passwords.ts'
 import { randomSecret } from '../../core/accounts/secrets.ts'
@@ -12,7 +12,7 @@ import { invalidateUser } from '../../core/org/directory.ts'
 import { publicBaseUrl } from '../../core/requests/address.ts'
 import { acceptForms, alert, html, sendPage } from '../../core/requests/pages.ts'
 import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
-import { textsFor, textsForRequest } from '../../core/texts.ts'
+import { textsFor, textsForRequest, type Texts } from '../../core/texts.ts'
 import { secondsPerHour, secondsPerMinute, unixNow } from '../../core/time/time.ts'
 import { emailForLinksSql, restoreEmail } from '../previousEmail.ts'
 
@@ -20,6 +20,12 @@ const requestSchema = objectSchema<NewPasswordRequest>(
   { name: stringSchema(200) },
   { givenName: stringSchema(200), surName: stringSchema(200), quorlID: idSchema },
 )
+
+interface PasswordForm {
+  token: string
+  password: string
+  repeated: string
+}
 
 export function newPasswordRoutes(app: FastifyInstance) {
   const { db } = app
@@ -48,49 +54,62 @@ export function newPasswordRoutes(app: FastifyInstance) {
     {
       config: { isPublic: true },
       schema: {
-        body: objectSchema<{ token: string; password: string; repeated: string }>({
+        body: objectSchema<PasswordForm>({
           token: stringSchema(100),
           password: stringSchema(200),
           repeated: stringSchema(200),
         }),
       },
     },
-    async ({ body: { token, password, repeated }, log }, reply) => {
-      const userID = ticketOwner(db, 'newPassword', token)
-      if (!userID) return sendExpired(reply)
-      const texts = textsFor(db, userID)
-      const { t } = texts
-      const [error] = passwordFaults(db, userID, password, texts)
-      if (error) return sendForm(db, reply, userID, token, error)
-      if (password !== repeated) return sendForm(db, reply, userID, token, t('The passwords do not match.', 'user'))
+    savePassword,
+  )
+}
 
-      const hash = await hashPassword(password)
-      let email: string | undefined
-      const isSet = db.transaction(() => {
-        if (!redeemTicket(db, 'newPassword', userID, token)) return false
-        setPassword(db, userID, hash)
-        email = restoreEmail(db, userID)
-        if (email) invalidateUser(app, userID)
-        return true
-      })
-      if (!isSet) return sendExpired(reply)
-      log.warn({ userID }, 'A password was changed by a link')
-      return sendPage(
-        reply,
-        texts,
-        t('Your new password is set', 'user'),
+/** Sets the password that a user has entered in the form. Responds with a page that shows the result. */
+async function savePassword(request: FastifyRequest<{ Body: PasswordForm }>, reply: FastifyReply) {
+  const { server: app, log } = request
+  const { db } = app
+  const { token, password, repeated } = request.body
+  const userID = ticketOwner(db, 'newPassword', token)
+  if (!userID) return sendExpired(reply)
+  const texts = textsFor(db, userID)
+  const [error] = passwordFaults(db, userID, password, texts)
+  if (error) return sendForm(db, reply, userID, token, error)
+  if (password !== repeated) {
+    return sendForm(db, reply, userID, token, texts.t('The passwords do not match.', 'user'))
+  }
+
+  const hash = await hashPassword(password)
+  let restoredEmail: string | undefined
+  const isSet = db.transaction(() => {
+    // Another request may have used the link in the meantime.
+    if (!redeemTicket(db, 'newPassword', userID, token)) return false
+    setPassword(db, userID, hash)
+    restoredEmail = restoreEmail(db, userID)
+    if (restoredEmail) invalidateUser(app, userID)
+    return true
+  })
+  if (!isSet) return sendExpired(reply)
+  log.warn({ userID }, 'A password was changed by a link')
+  return sendConfirmation(reply, texts, restoredEmail)
+}
+
+function sendConfirmation(reply: FastifyReply, texts: Texts, restoredEmail: string | undefined) {
+  const { t } = texts
+  return sendPage(
+    reply,
+    texts,
+    t('Your new password is set', 'user'),
+    html`
+      <p>${t('You can sign in with it now.', 'user')}</p>
+      ${
+        restoredEmail &&
         html`
-          <p>${t('You can sign in with it now.', 'user')}</p>
-          ${
-            email &&
-            html`
-              <p>${t('Your account has the e-mail address %email again.', 'user', { '%email': email })}</p>
-            `
-          }
-          <a href="/">${t('To the app', 'user')}</a>
-        `,
-      )
-    },
+          <p>${t('Your account has the e-mail address %email again.', 'user', { '%email': restoredEmail })}</p>
+        `
+      }
+      <a href="/">${t('To the app', 'user')}</a>
+    `,
   )
 }
 

@@ -29,8 +29,6 @@ export async function isPasswordOf(request: FastifyRequest, userID: number, pass
 }
 
 export function passwordRoutes(app: FastifyInstance) {
-  const { db } = app
-
   app.post(
     '/user/checkPwd.json',
     { config: { staysOpen: true }, schema: { body: objectSchema<{ pwd: string }>({ pwd: password }) } },
@@ -46,21 +44,7 @@ export function passwordRoutes(app: FastifyInstance) {
       config: { staysOpen: true },
       schema: { body: objectSchema<ChangePasswordRequest>({ userID: idSchema, oldPWD: password, newPWD: password }) },
     },
-    async (request): Promise<ChangePasswordAnswer> => {
-      const { oldPWD, newPWD } = request.body
-      const userID = requireEditing(request, request.body.userID)
-      if (!(await isPasswordOf(request, userID, oldPWD))) {
-        return { success: false, reason: 'The old password is incorrect.' }
-      }
-      const [error] = passwordFaults(db, userID, newPWD, textsForRequest(request))
-      if (error) return { success: false, reason: error }
-      const hash = await hashPassword(newPWD)
-      return runIdempotent(request, () => {
-        setPassword(db, userID, hash, sessionOf(request))
-        request.log.warn({ userID, byUserID: sessionOf(request).userID }, 'A password was changed')
-        return { success: true }
-      })
-    },
+    changePassword,
   )
 
   app.post(
@@ -75,29 +59,50 @@ export function passwordRoutes(app: FastifyInstance) {
         }),
       },
     },
-    async (request): Promise<ResetPasswordAnswer> => {
-      const { newPWD, reason } = request.body
-      const session = sessionOf(request)
-      const userID = Number(request.body.userID)
-      const quorlID = requireQuorl(request, request.body.quorlID)
-      if (userID === session.userID || !mayReset(db, session.userID, quorlID, userID)) {
-        throw new HttpError(403, 'You are not allowed to do this.')
-      }
-      requireEqualRank(request, userID)
-      const errors = passwordFaults(db, userID, newPWD, textsForRequest(request))
-      if (errors.length) return { success: false, errors }
-
-      const hash = await hashPassword(newPWD)
-      db.transaction(() => {
-        setPassword(db, userID, hash)
-        // The administrator knows this password, too, so the user has to change it at the next sign-in.
-        db.run('UPDATE users SET needsPassword = 1 WHERE ID = ?', userID)
-      })
-      request.log.warn({ userID, byUserID: session.userID, reason }, 'A password was changed')
-      const { login } = db.get<{ login: string }>('SELECT login FROM users WHERE ID = ?', userID)!
-      return { success: true, login }
-    },
+    resetPassword,
   )
+}
+
+async function changePassword(request: FastifyRequest<{ Body: ChangePasswordRequest }>): Promise<ChangePasswordAnswer> {
+  const { db } = request.server
+  const { oldPWD, newPWD } = request.body
+  const userID = requireEditing(request, request.body.userID)
+  if (!(await isPasswordOf(request, userID, oldPWD))) {
+    return { success: false, reason: 'The old password is incorrect.' }
+  }
+  const [error] = passwordFaults(db, userID, newPWD, textsForRequest(request))
+  if (error) return { success: false, reason: error }
+  const hash = await hashPassword(newPWD)
+  return runIdempotent(request, () => {
+    setPassword(db, userID, hash, sessionOf(request))
+    request.log.warn({ userID, byUserID: sessionOf(request).userID }, 'A password was changed')
+    return { success: true }
+  })
+}
+
+/** Sets a new password for a user who has forgotten theirs. Only for administrators. */
+async function resetPassword(request: FastifyRequest<{ Body: ResetPasswordRequest }>): Promise<ResetPasswordAnswer> {
+  const { db } = request.server
+  const { newPWD, reason } = request.body
+  const adminID = sessionOf(request).userID
+  const userID = Number(request.body.userID)
+  const quorlID = requireQuorl(request, request.body.quorlID)
+  if (userID === adminID || !mayReset(db, adminID, quorlID, userID)) {
+    throw new HttpError(403, 'You are not allowed to do this.')
+  }
+  requireEqualRank(request, userID)
+  const errors = passwordFaults(db, userID, newPWD, textsForRequest(request))
+  if (errors.length) return { success: false, errors }
+
+  const hash = await hashPassword(newPWD)
+  db.transaction(() => {
+    setPassword(db, userID, hash)
+    // The administrator knows this password, too, so the user has to change it at the next sign-in.
+    db.run('UPDATE users SET needsPassword = 1 WHERE ID = ?', userID)
+  })
+  request.log.warn({ userID, byUserID: adminID, reason }, 'A password was changed')
+  const { login } = db.get<{ login: string }>('SELECT login FROM users WHERE ID = ?', userID)!
+  return { success: true, login }
 }
 
 /** Whether the administrator may reset the user's password. Each hotel defines who may do so. */

@@ -42,8 +42,10 @@ export function pinRoutes(app: FastifyInstance) {
         userID,
       )!
       // Users with single sign-on have no password here, and those who need a new PIN have just entered theirs.
-      const isSure = (userID === ownID && (needsPin || signsOn)) || (await isPasswordOf(request, userID, pwd))
-      if (!isSure) return { success: false, error: 'The old password is incorrect.' }
+      const needsNoPassword = userID === ownID && (needsPin || signsOn)
+      if (!needsNoPassword && !(await isPasswordOf(request, userID, pwd))) {
+        return { success: false, error: 'The old password is incorrect.' }
+      }
       await setPin(db, userID, newPin)
       return { success: true }
     },

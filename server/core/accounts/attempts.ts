@@ -27,9 +27,10 @@ export function createAttempts(rule: { freeFailures: number; maxDelayMs: number;
     const queue = queues.get(source) ?? { failures: 0, time: now, queued: 0, lastAttempt: Promise.resolve() }
     queue.failures = Math.max(0, queue.failures - (now - queue.time) / secondsPerMinute)
     queue.time = now
+    // Limit the memory: if an attacker uses a new source for every attempt, the oldest queues are dropped. So move this
+    // one to the end.
     queues.delete(source)
     queues.set(source, queue)
-    // Limit the memory: if an attacker uses a new source for every attempt, the oldest queues are dropped.
     if (queues.size > 10_000) queues.delete(queues.keys().next().value!)
     return queue
   }

@@ -35,6 +35,7 @@ export function createFairQueue(maxParallel: number, maxPerUser = Math.max(1, ma
     for (const [key, queue] of queues) {
       if (active >= maxParallel) return
       if (!queue.waiting.length || queue.active >= maxPerUser) continue
+      // Move this user to the end, so that it is the turn of the others next.
       queues.delete(key)
       queues.set(key, queue)
       queue.active++
@@ -55,6 +56,7 @@ export function createFairQueue(maxParallel: number, maxPerUser = Math.max(1, ma
     } finally {
       queue.active--
       active--
+      // Forget users without any work. The others come after those who haven't had a turn yet.
       queues.delete(key)
       if (queue.active || queue.waiting.length) queues.set(key, queue)
       startNext()

@@ -317,7 +317,12 @@ function toCellValue(type: string, value: string, texts: string[]): ReadCell {
   return isNumberType(type) ? Number(value) : value
 }
 
-/** Reads the rows of a sheet. If there are more than `maxCount` cells, the rest is left out, but counted. */
+/**
+ * Reads the rows of a sheet. If there are more than `maxCount` cells, the rest is left out, but counted.
+ *
+ * A row is such as `<row r="3"><c r="B3" t="s" s="2"><v>14</v></c></row>`: `r` is the position, `t` the type of the
+ * value, and `s` its style, which tells dates from numbers.
+ */
 function readRows(file: Uint8Array, texts: string[], dateStyles: Set<number>, maxCount: number) {
   const rows: ReadRow[] = []
   let cellCount = 0

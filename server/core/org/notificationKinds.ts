@@ -41,6 +41,7 @@ export function notificationKinds(db: Database, userID: number): { type: string;
   const wording = JSON.parse(home.wording ?? '{}') as Record<string, string>
   const quorlIDs = memberships.map(({ quorlID }) => quorlID)
   const rights = rightsTable(db, userID, quorlIDs)
+  const texts = textsFor(db, userID)
 
   /** Returns the hotels in which the user may read the entries of this area. */
   function hotelsWithAccess(area: NotificationArea) {
@@ -51,23 +52,26 @@ export function notificationKinds(db: Database, userID: number): { type: string;
     )
   }
 
-  const texts = textsFor(db, userID)
-  const tools = hotelsWithAccess('tool').flatMap(({ quorlID }) => toolsOf(db, quorlID))
-  const kinds: { type: string; name: string }[] = []
-  for (const area of Object.keys(names) as NotificationArea[]) {
+  /** Returns the name of the notifications in this area, or undefined if the user gets none. */
+  function findName(area: NotificationArea): string | undefined {
+    const hotels = hotelsWithAccess(area)
     // Moments can be used without a module in the menu.
     const { module = 'moments' } = areaInfo(area)
-    let name = names[area]
-    let canGet: boolean
-    if (area === 'tool') {
-      // Hotels name their custom task tools themselves.
-      const toolNames = new Set(tools.map(tool => translateDefaultNames(texts, tool.name)))
-      name = [...toolNames].join(', ')
-      canGet = tools.length > 0
-    } else {
-      canGet = hotelsWithAccess(area).some(({ products }) => JSON.parse(products).includes(module))
+    if (area !== 'tool') {
+      const isUsed = hotels.some(({ products }) => JSON.parse(products).includes(module))
+      return isUsed ? (wording[module] ?? names[area]) : undefined
     }
-    if (canGet) kinds.push({ type: areas[area].notificationType, name: wording[module] ?? name })
+    // Hotels name their custom task tools themselves.
+    const tools = hotels.flatMap(({ quorlID }) => toolsOf(db, quorlID))
+    if (!tools.length) return undefined
+    const toolNames = new Set(tools.map(tool => translateDefaultNames(texts, tool.name)))
+    return wording[module] ?? [...toolNames].join(', ')
+  }
+
+  const kinds: { type: string; name: string }[] = []
+  for (const area of Object.keys(names) as NotificationArea[]) {
+    const name = findName(area)
+    if (name !== undefined) kinds.push({ type: areas[area].notificationType, name })
   }
   return kinds
 }

@@ -61,27 +61,28 @@ interface Asset extends Machine {
   types: string[]
 }
 
-function addMachines(db: Database, house: House): Asset[] {
-  const { quorlID, authorID, timezone, today } = house
-  const createTime = unixNow() - 400 * 24 * secondsPerHour
-  const dataTypes: Record<string, object> = {
-    'Heating and water': addFields(db, quorlID, 'Heating', [
-      ['Serial number', 'string', 'Y'],
-      ['Power in kW', 'number', 'N'],
-    ]),
-    Lifts: addFields(db, quorlID, 'Lifts', [
-      ['People', 'number', 'Y'],
-      ['Next official check', 'date', 'Y'],
-    ]),
-  }
-  const typeRows = db.all<{ ID: number; name: string }>(
+/** Returns the types of machines by their names, each with the names of the types above it. */
+function readMachineTypes(db: Database, quorlID: number) {
+  const rows = db.all<{ ID: number; name: string }>(
     "SELECT ID, name FROM treeNodes WHERE tree = 'assetTypes' AND quorlID = ? AND parentID IS NOT NULL",
     quorlID,
   )
-  const types = new Map(typeRows.map(({ ID, name }) => [name, { ID, path: pathTo(db, ID).map(type => type.name) }]))
-  for (const [name, fields] of Object.entries(dataTypes)) {
-    db.update('treeNodes', types.get(name)!.ID, { fields: JSON.stringify(fields) })
-  }
+  return new Map(rows.map(({ ID, name }) => [name, { ID, path: pathTo(db, ID).map(type => type.name) }]))
+}
+
+function addMachines(db: Database, house: House): Asset[] {
+  const { quorlID } = house
+  const types = readMachineTypes(db, quorlID)
+  const heatingFields = addFields(db, quorlID, 'Heating', [
+    ['Serial number', 'string', 'Y'],
+    ['Power in kW', 'number', 'N'],
+  ])
+  const liftFields = addFields(db, quorlID, 'Lifts', [
+    ['People', 'number', 'Y'],
+    ['Next official check', 'date', 'Y'],
+  ])
+  db.update('treeNodes', types.get('Heating and water')!.ID, { fields: JSON.stringify(heatingFields) })
+  db.update('treeNodes', types.get('Lifts')!.ID, { fields: JSON.stringify(liftFields) })
 
   // If several places have the same name, the one with the lowest ID counts.
   const placeRows = db.all<{ ID: number; name: string }>(
@@ -90,33 +91,47 @@ function addMachines(db: Database, house: House): Asset[] {
   )
   const placeIDs = new Map(placeRows.map(({ ID, name }) => [name, ID]))
   return machines.map(machine => {
-    const { name, type, place, at, supplier, description, cost, years, lasts, status, counter } = machine
-    const { ID: assetTypeID, path } = types.get(type)!
-    const purchaseDate = today - Math.round(years * 365.25) - 40
-    const texts = { name, description: description ?? '', supplier: supplier ?? '' }
-    const ID = db.insert('assets', {
-      quorlID,
-      ...texts,
-      ...searchColumns({ ...texts, locExtra: at ?? '' }),
-      purchaseCost: cost ?? null,
-      purchaseDate,
-      firstUseDate: purchaseDate + 20,
-      warrantyEnd: purchaseDate + 730,
-      endOfLife: lasts ? purchaseDate + Math.round(lasts * 365.25) : null,
-      locationID: placeIDs.get(place) ?? null,
-      meta: JSON.stringify(at ? { locExtra: at } : {}),
-      status: JSON.stringify([status ?? 'inUse']),
-      assetTypeID,
-      customFieldPoolID: addValues(db, house, machine.fields),
-      ...(counter && { counterType: counter.type, counterUnit: counter.unit, counterValue: 0 }),
-      createrID: authorID,
-      createTime,
-      lastChange: createTime,
-    })
-    if (machine.isTagged) bindTag(db, addTag(db, quorlID).ID, 'asset', ID)
-    if (counter) addReadings(db, { ID, counter, authorID, timezone, today })
-    return { ...machine, ID, types: path }
+    const type = types.get(machine.type)!
+    const ID = addMachine(db, house, machine, type.ID, placeIDs.get(machine.place) ?? null)
+    return { ...machine, ID, types: type.path }
   })
+}
+
+/** Adds a machine with its tag and the readings of its meter. Returns its ID. */
+function addMachine(
+  db: Database,
+  house: House,
+  machine: Machine,
+  assetTypeID: number,
+  locationID: number | null,
+): number {
+  const { quorlID, authorID, timezone, today } = house
+  const { name, at, supplier = '', description = '', cost, years, lasts, status = 'inUse', counter } = machine
+  const createTime = unixNow() - 400 * 24 * secondsPerHour
+  const purchaseDate = today - Math.round(years * 365.25) - 40
+  const texts = { name, description, supplier }
+  const ID = db.insert('assets', {
+    quorlID,
+    ...texts,
+    ...searchColumns({ ...texts, locExtra: at ?? '' }),
+    purchaseCost: cost ?? null,
+    purchaseDate,
+    firstUseDate: purchaseDate + 20,
+    warrantyEnd: purchaseDate + 730,
+    endOfLife: lasts ? purchaseDate + Math.round(lasts * 365.25) : null,
+    locationID,
+    meta: JSON.stringify(at ? { locExtra: at } : {}),
+    status: JSON.stringify([status]),
+    assetTypeID,
+    customFieldPoolID: addValues(db, house, machine.fields),
+    ...(counter && { counterType: counter.type, counterUnit: counter.unit, counterValue: 0 }),
+    createrID: authorID,
+    createTime,
+    lastChange: createTime,
+  })
+  if (machine.isTagged) bindTag(db, addTag(db, quorlID).ID, 'asset', ID)
+  if (counter) addReadings(db, { ID, counter, authorID, timezone, today })
+  return ID
 }
 
 /** Adds a data type with custom fields. Returns the fields with which an asset type refers to it. */
@@ -189,7 +204,7 @@ function seriesOf({ every, due }: MaintenancePlan, today: Day): Series {
 }
 
 function addPlans(db: Database, house: House, assets: Asset[]) {
-  const { quorlID, authorID, staff, today } = house
+  const { quorlID, staff } = house
   const routineID = db.insert('routines', {
     quorlID,
     flavour: 'ppm',
@@ -207,34 +222,48 @@ function addPlans(db: Database, house: House, assets: Asset[]) {
   }
 
   for (const plan of maintenancePlans) {
-    const { name, credits, of: machineNames, list, reads: meterNames = [] } = plan
-    const series = seriesOf(plan, today)
-    const roomTypeID = db.insert('roomTypes', {
-      quorlID,
-      flavour: 'ppm',
-      name,
-      taskFor: 'assets',
-      timing: JSON.stringify(series),
-    })
-    const settingGroupID = db.insert('settingGroups', { roomTypeID, routineID })
-    const meters = meterNames.map(meterName => assets.find(({ name }) => name === meterName)!)
-    const quests = [...list, ...meters.map(measuringPoint)]
-    const checklistID = saveChecklist(db, authorID, null, { quests, mode: 'alone' }).ID
-    const settingID = db.insert('workSettings', {
-      settingGroupID,
-      settingCondition: 'commonArea',
-      credits,
-      checklistID,
-      priority: 5,
-    })
+    const { of: machineNames, reads: meterNames = [] } = plan
     // A plan names machines or their types.
     const plannedAssets = assets.filter(asset => [asset.name, ...asset.types].some(word => machineNames.includes(word)))
-    const plannedUnits = plannedAssets.map(unitOf)
-    for (const unitID of plannedUnits) db.insert('roomTypeUnits', { roomTypeID, unitID })
-    for (const day of daysIn(series, series.firstDay, today - 1)) {
-      const work = { day, routineID, roomTypeID, credits, entry: { condition: 'commonArea', settingID, checklistID } }
-      for (const [index, unitID] of plannedUnits.entries()) addDoneWork(db, house, { ...work, unitID, index })
-    }
+    const meters = meterNames.map(meterName => assets.find(({ name }) => name === meterName)!)
+    addPlan(db, house, plan, { routineID, unitIDs: plannedAssets.map(unitOf), meters })
+  }
+}
+
+interface PlanScope {
+  routineID: number
+  /** The work units that the plan maintains. */
+  unitIDs: number[]
+  /** The machines whose meters are read. */
+  meters: Asset[]
+}
+
+/** Adds a maintenance plan, and the work that was done by it until yesterday. */
+function addPlan(db: Database, house: House, plan: MaintenancePlan, { routineID, unitIDs, meters }: PlanScope) {
+  const { quorlID, authorID, today } = house
+  const { name, credits, list } = plan
+  const series = seriesOf(plan, today)
+  const roomTypeID = db.insert('roomTypes', {
+    quorlID,
+    flavour: 'ppm',
+    name,
+    taskFor: 'assets',
+    timing: JSON.stringify(series),
+  })
+  const settingGroupID = db.insert('settingGroups', { roomTypeID, routineID })
+  const quests = [...list, ...meters.map(measuringPoint)]
+  const checklistID = saveChecklist(db, authorID, null, { quests, mode: 'alone' }).ID
+  const settingID = db.insert('workSettings', {
+    settingGroupID,
+    settingCondition: 'commonArea',
+    credits,
+    checklistID,
+    priority: 5,
+  })
+  for (const unitID of unitIDs) db.insert('roomTypeUnits', { roomTypeID, unitID })
+  for (const day of daysIn(series, series.firstDay, today - 1)) {
+    const work = { day, routineID, roomTypeID, credits, entry: { condition: 'commonArea', settingID, checklistID } }
+    for (const [index, unitID] of unitIDs.entries()) addDoneWork(db, house, { ...work, unitID, index })
   }
 }
 

@@ -24,12 +24,13 @@ export function generateStays(room: number, from: Day, to: Day): DemoStay[] {
       // Now and then a room stays empty for a night.
       if (random.once(14)) night++
       const nights = Math.min(1 + random.below(4), blockDays - night)
-      const half = () => 30 * random.below(9)
+      /** Returns up to four hours, in minutes. */
+      const halfHours = () => 30 * random.below(9)
       const stay: DemoStay = {
         arrival: start + night,
         departure: start + night + nights,
-        eta: 13 * 60 + half(),
-        etd: 8 * 60 + half(),
+        eta: 13 * 60 + halfHours(),
+        etd: 8 * 60 + halfHours(),
         adults: random.once(4) ? 1 : 2,
         children: random.once(6) ? 1 + random.below(2) : 0,
         babies: random.once(12) ? 1 : 0,

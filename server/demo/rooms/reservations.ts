@@ -83,16 +83,16 @@ function bookAhead(db: Database, quorlID: number) {
   if (!isBooked) bookStays(db, quorlID, today)
 }
 
+/** Replaces the reservation systems by a simulated one, whose guests arrive and depart while the demo is running. */
 export function connectReservations() {
-  pmsConnections.systems = [
-    {
-      importChanges: db =>
-        runNextStep(db.all<{ quorlID: number }>('SELECT DISTINCT quorlID FROM apiCustomers'), ({ quorlID }) =>
-          db.transaction(() => {
-            bookAhead(db, quorlID)
-            return moveDueGuests(db, quorlID)
-          }),
-        ),
-    },
-  ]
+  function importChanges(db: Database): boolean {
+    const hotels = db.all<{ quorlID: number }>('SELECT DISTINCT quorlID FROM apiCustomers')
+    return runNextStep(hotels, ({ quorlID }) =>
+      db.transaction(() => {
+        bookAhead(db, quorlID)
+        return moveDueGuests(db, quorlID)
+      }),
+    )
+  }
+  pmsConnections.systems = [{ importChanges }]
 }
