@@ -65,7 +65,8 @@ export function singleSignOnRoutes(app: FastifyInstance) {
       // Get the device ID from the cookie, since this page, unlike the app, can't send it.
       const [, deviceID = ''] = /(?:^|; *)deviceID=([^;]{1,200})/.exec(request.headers.cookie ?? '') ?? []
       try {
-        const userID = await app.signIn({ name, password, address: request.ip, deviceID }, true)
+        const credentials = { name, password, address: request.ip, deviceID }
+        const userID = await app.signIn({ ...credentials, isSingleSignOn: true })
         if (!userID) return sendForm(reply, request.body, 'Wrong name or password', 403)
         // The token is created only now, and sent only to the user, so that the creator of the link to this page
         // doesn't know it.

@@ -14,6 +14,8 @@ export interface Credentials {
   address: string
   /** Device ID, chosen by the client. */
   deviceID: string
+  /** Accepts only users of the identity provider, instead of those who sign in to the app itself. */
+  isSingleSignOn?: boolean
 }
 
 /** Ignores case and extra spaces: "Anna  Berg" becomes "anna berg". */
@@ -97,12 +99,9 @@ export function createSignIn({ db, log }: FastifyInstance, wait: Wait) {
   const unknownDeviceAttempts = createAttempts({ freeFailures: Infinity, maxDelayMs: 0, maxQueued: 30 }, wait)
   const unknownDeviceQueue = createFairQueue(1)
 
-  /**
-   * Returns the user's ID, or undefined if the credentials are wrong. `signsOn`: accept only users of the identity
-   * provider, not those who sign in to the app itself.
-   */
-  return async function signIn(credentials: Credentials, signsOn = false): Promise<number | undefined> {
-    const { password, address, deviceID } = credentials
+  /** Returns the user's ID, or undefined if the credentials are wrong. */
+  return async function signIn(credentials: Credentials): Promise<number | undefined> {
+    const { password, address, deviceID, isSingleSignOn = false } = credentials
     const login = resolveLogin(db, credentials.name)
     // On a device where the user has signed in before, other people's attempts don't delay them.
     const isKnown = isKnownDevice(db, login, deviceID)
@@ -113,7 +112,7 @@ export function createSignIn({ db, log }: FastifyInstance, wait: Wait) {
       const person = db.get<{ ID: number; password: string | null }>(
         `SELECT ID, password FROM users WHERE login = ? AND signsOn = ? AND ${isActiveUserSql}`,
         login,
-        Number(signsOn),
+        Number(isSingleSignOn),
       )
       const hash = person?.password ?? dummyHash()
       const matches = await passwordMatches(password, hash, isKnown ? deviceID : undefined)
