@@ -27,6 +27,7 @@ test.for<[what: string, html: string, printed: unknown[]]>([
       'End',
     ],
   ],
+  ['an empty table in a list', '<ul><li><table><tr><td></td></tr></table></li><li>Rest</li></ul>', ['• ', '• Rest']],
   ['cells without a table', '<td>a</td>', ['a']],
 ])('HTML in a PDF: %s', ([, html, printed]) =>
   expect(richContent(html).map(one => read(one as Printed))).toEqual(printed),

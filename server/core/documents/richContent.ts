@@ -86,6 +86,8 @@ export function richContent(html: string, pictures: Record<string, PdfImage> = {
     if (openRows) return lastTextIn(openCell() ?? [])
     const lastBlock = content.at(-1)
     if (lastBlock && 'text' in lastBlock) return lastBlock.text
+    // After a table, the text no longer belongs to the list item above it.
+    pendingMarker = undefined
     startBlock()
     return currentText()
   }
