@@ -40,7 +40,7 @@ const maxBytesInMemory = 500_000_000
 const largePictureBytes = 100_000_000
 const largePictureQueue = createFairQueue(1)
 
-/** Returns how much memory a picture needs. 0 for formats that are processed line by line. */
+/** Returns how many bytes of memory each pixel needs. 0 for formats that are processed line by line. */
 function bytesPerPixel({ format, isProgressive, orientation = 1 }: Metadata): number {
   if (format === 'heif') return 24
   if (format === 'gif' || isProgressive) return 6
@@ -75,9 +75,9 @@ export async function processImage<T>(
   queueKey?: string,
 ): Promise<T> {
   const { bytesInMemory, ...metadata } = await readPictureMetadata(file, queueKey)
-  const process = () =>
+  const run = () =>
     imageQueue(() => processWith(sharp(file, { limitInputPixels: maxPixels, failOn: 'error' }), metadata), queueKey)
-  return bytesInMemory > largePictureBytes ? largePictureQueue(process) : process()
+  return bytesInMemory > largePictureBytes ? largePictureQueue(run) : run()
 }
 
 /** Size as displayed, after EXIF rotation. Throws if the picture is damaged or too large. */

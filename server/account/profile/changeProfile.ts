@@ -1,5 +1,4 @@
 import type { ChangeUserSettingsAnswer, ChangeUserSettingsRequest, UserDetails } from '../../../api/account/account.ts'
-
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { changeOptions, readOptions } from '../../core/accounts/userOptions.ts'
 import type { Database } from '../../core/data/database.ts'
