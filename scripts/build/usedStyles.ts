@@ -50,12 +50,12 @@ export const usedStyles = {
   Once(sheet: Root) {
     if (!sheet.source?.input.file?.endsWith('quasar.css')) return
     const isUnused = findUnused()
-    function hasUsedClasses(selector: string): boolean {
+    function hasOnlyUsedClasses(selector: string): boolean {
       const classNames = selector.replace(/:not\([^)]*\)/g, '').match(/(?<=\.)[a-z][\w-]*/g) ?? []
       return !classNames.some(isUnused)
     }
     sheet.walkRules(rule => {
-      const selectors = rule.selectors.filter(hasUsedClasses)
+      const selectors = rule.selectors.filter(hasOnlyUsedClasses)
       if (selectors.length) rule.selectors = selectors
       else rule.remove()
     })
