@@ -23,7 +23,7 @@ test('a manager compares the repairs of two weeks; filter and tab survive a relo
   const selection = page.getByText('Repairs, last week, compared with the week before')
   const answer = page.getByText(/^Created/).first()
   await expect(answer).toBeVisible()
-  await expect(page.getByRole('columnheader', { name: 'What changed most' })).toBeVisible()
+  await expect(page.getByRole('columnheader', { name: 'Biggest changes' })).toBeVisible()
   await page.getByRole('tab', { name: 'Priorities' }).click()
   await page.reload()
   await expect(selection).toBeVisible()
@@ -56,7 +56,7 @@ test('hotels can be sorted, grouped into a new cluster, and compared by it', asy
   await page.getByRole('menuitem', { name: 'New cluster' }).click()
   const dialog = page.getByRole('dialog', { name: 'New cluster' })
   await dialog.getByLabel('Name', { exact: true }).fill('By the sea')
-  await dialog.getByRole('button', { name: /^Choose all/ }).click()
+  await dialog.getByRole('button', { name: /^Select all/ }).click()
   await dialog.getByRole('button', { name: 'Save' }).click()
   await expect(dialog).toBeHidden()
 
@@ -75,8 +75,8 @@ test('hotels can be sorted, grouped into a new cluster, and compared by it', asy
 
 test("a link to hotels without access says so, and leads to the user's own ones", async ({ page, signIn }) => {
   await signIn('manager', '/analytics?type=repair&quorlID=999&dateRange=someDay')
-  await expect(page.getByText('You are not allowed to see the figures for these hotels.')).toBeVisible()
-  await page.getByRole('button', { name: 'Show mine' }).click()
+  await expect(page.getByText('You don’t have access to the figures for these hotels.')).toBeVisible()
+  await page.getByRole('button', { name: 'Show my hotels' }).click()
   await expect(page.getByText(/last 30 days$/)).toBeVisible()
 })
 
@@ -89,5 +89,5 @@ test('the list of repairs links to their statistics, for users with access', asy
   await expect(page.getByRole('heading', { name: 'Repairs', level: 1 })).toBeVisible()
 
   await signIn('external', '/statistics/repair')
-  await expect(page.getByText('You are not allowed to see any figures here.')).toBeVisible()
+  await expect(page.getByText('You don’t have access to any figures here.')).toBeVisible()
 })

@@ -7,7 +7,7 @@ test('an appointment with people is created, and a failed save keeps the input',
   await page.getByLabel('Calendar').selectOption('Team meetings')
   await page.getByRole('combobox', { name: 'People and groups' }).fill('housek')
   await page.getByRole('option', { name: 'Housekeeping' }).first().click()
-  await page.getByRole('switch', { name: 'Ask them if they are coming' }).click()
+  await page.getByRole('switch', { name: 'Ask if they’re coming' }).click()
 
   await page.route('**/calendar2/edit', route => route.fulfill({ status: 500, body: '{}' }), { times: 1 })
   await page.getByRole('button', { name: 'Send' }).click()

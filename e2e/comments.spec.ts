@@ -16,7 +16,7 @@ async function openPost(page: Page, title: string) {
 }
 
 const postTitle = 'The tap in 214 drips again'
-const pendingText = 'Will be sent as soon as there is a connection'
+const pendingText = 'Will be sent as soon as you’re back online'
 const newComment = (page: Page) => page.getByRole('textbox', { name: 'Comment...' })
 const send = (page: Page, name = 'Comment') => page.getByRole('button', { name, exact: true }).click()
 const commentWith = (page: Page, text: string) => page.getByRole('article').filter({ hasText: text }).last()
@@ -212,7 +212,7 @@ test('the login page of a public Wi-Fi counts as offline: cached content is show
     route => (route.request().resourceType() === 'fetch' ? route.fulfill(signInPage) : route.continue()),
   )
   await page.reload()
-  await expect(page.getByText('You are offline')).toBeVisible()
+  await expect(page.getByText('You’re offline')).toBeVisible()
   await newComment(page).click()
   await page.keyboard.type('It drips on')
   await send(page)
@@ -220,7 +220,7 @@ test('the login page of a public Wi-Fi counts as offline: cached content is show
 
   await page.unrouteAll()
   await expect(commentWith(page, 'It drips on')).toBeVisible()
-  await expect(page.getByText('You are offline')).toBeHidden()
+  await expect(page.getByText('You’re offline')).toBeHidden()
 })
 
 test('a comment written after the session has ended is sent as soon as the user signs in again', async ({

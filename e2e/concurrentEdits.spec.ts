@@ -184,7 +184,7 @@ for (const [name, kind] of Object.entries(kinds)) {
           window.dispatchEvent(new Event('offline'))
         })
         await button(at, 'Save').click()
-        await at.getByRole('dialog', { name: 'Kept on this device' }).getByRole('button').click()
+        await at.getByRole('dialog', { name: 'Saved on this device' }).getByRole('button').click()
         await at.evaluate(() => {
           Reflect.deleteProperty(navigator, 'onLine')
           window.dispatchEvent(new Event('online'))
@@ -206,7 +206,7 @@ for (const [name, kind] of Object.entries(kinds)) {
           await at.route(paths, async route => (await route.fetch(), await route.abort()), { times: 1 })
         }
         const typed = await kind.valueField(at).inputValue()
-        const conflicts = at.getByRole('region', { name: /has changed this, too|on another device/ }).getByRole('group')
+        const conflicts = at.getByRole('region', { name: /also changed this|on another device/ }).getByRole('group')
         // Questions stay visible after they are answered, so leave those out.
         const questions = conflicts.filter({ hasNot: at.locator('[aria-pressed=true]') })
         const unchangedDialog = at.getByRole('dialog', { name: 'Nothing has changed' })

@@ -44,7 +44,7 @@ export const kinds: Record<string, Kind> = {
       INSERT INTO articlePeople (articleID, action, groupID) SELECT ID, 'read', 1 FROM articles WHERE createrID = 2`,
     addressSql: "SELECT '/handbooks/edit/' || ID FROM articles WHERE isTemplate = 0 AND createrID = 2 ORDER BY ID",
     text: 'Text',
-    people: 'People and groups who read',
+    people: 'People and groups who can read',
     valueField: textField('Title'),
     valueOf: count => `Title ${count}`,
     conflictName: 'Title',
@@ -76,7 +76,7 @@ export const kinds: Record<string, Kind> = {
   },
   category: {
     addressSql: "SELECT '/handbooks?categoryID=' || ID FROM treeNodes WHERE name = 'Reservation system'",
-    people: 'People and groups who read',
+    people: 'People and groups who can read',
     valueField: textField('Name'),
     valueOf: count => `Name ${count}`,
     conflictName: 'Name',

@@ -26,7 +26,7 @@ test('two users edit the same post, and nothing gets lost', async ({ page, brows
 
   // The typed title is still based on an outdated version after a reload. Each save asks again until the conflict is
   // resolved.
-  const question = other.getByRole('region', { name: 'Tomás Ferreira has changed this, too' })
+  const question = other.getByRole('region', { name: 'Tomás Ferreira also changed this' })
   for (let time = 0; time < 2; time++) {
     await other.reload()
     await other.getByRole('button', { name: 'Go on' }).click()
@@ -92,7 +92,7 @@ test('if two users change the same item of a long text, the conflict is about th
   await other.getByText('Air the gym. Twice.').waitFor()
 
   await save(page)
-  const question = page.getByRole('region', { name: /has changed this, too/ })
+  const question = page.getByRole('region', { name: /also changed this/ })
   await expect(question).toContainText('Lock the sauna. At nine.')
   await expect(question).not.toContainText('Air the gym.')
   await question.getByRole('button', { name: 'Keep both' }).click()
@@ -159,6 +159,6 @@ test('a declined version is not lost when the version of another user is approve
 
   await page.getByLabel('Title').fill('First aid')
   await save(page)
-  const question = page.getByRole('region', { name: 'Tomás Ferreira has changed this, too' })
+  const question = page.getByRole('region', { name: 'Tomás Ferreira also changed this' })
   await expect(question).toContainText('The boxes are in the kitchen')
 })

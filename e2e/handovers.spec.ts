@@ -47,7 +47,7 @@ test('comments about a guest never get into the chat with that guest', async ({ 
   const comment = page.getByRole('textbox', { name: 'Comment...' })
   await comment.fill('She is never content')
   await page.getByRole('button', { name: 'Comment', exact: true }).click()
-  const waiting = page.getByText('Will be sent as soon as there is a connection')
+  const waiting = page.getByText('Will be sent as soon as you’re back online')
   await waiting.waitFor()
   await comment.fill('Nor are her children')
   await page.goto(chat)

@@ -4,7 +4,7 @@ import { expect, test } from './test.ts'
 
 test('cleaning times are shown by person, sorted, and exported as CSV', async ({ page, signIn }) => {
   await signIn('manager', '/analytics?type=housekeeping&tab=cleaningTime')
-  await page.getByRole('button', { name: 'Each person' }).click()
+  await page.getByRole('button', { name: 'Show each person' }).click()
   const people = page.getByRole('region', { name: 'Person' })
   await expect(people.getByRole('row').nth(2)).toBeVisible()
   await people.getByRole('button', { name: /^Checkout/ }).click()

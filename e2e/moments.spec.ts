@@ -61,5 +61,5 @@ test('a restored edit does not silently overwrite what a colleague has changed m
     SELECT 'moment', ID, -1, 1, '' FROM moments WHERE text LIKE '%Lift 2%'`)
   await page.reload()
   await page.getByRole('button', { name: 'Save', exact: true }).click()
-  await expect(page.getByRole('dialog')).toContainText('Grace Adeyemi has changed this, too')
+  await expect(page.getByRole('dialog')).toContainText('Grace Adeyemi also changed this')
 })

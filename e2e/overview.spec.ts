@@ -74,7 +74,7 @@ test('without a reservation system, whole floors are set to dirty, and assigned'
   const main = page.getByRole('main')
   await main.getByRole('tab', { name: 'Sections' }).click()
   await page.getByRole('button', { name: 'More' }).last().click()
-  await page.getByRole('menuitem', { name: 'Select several' }).click()
+  await page.getByRole('menuitem', { name: 'Select multiple' }).click()
   for (const floor of [1, 2]) await main.getByRole('button', { name: `Floor ${floor}: Select all` }).click()
   await main.locator('[data-room]').first().click()
   const count = parseInt((await page.getByText(/\d+ selected/).textContent())!)
@@ -85,7 +85,7 @@ test('without a reservation system, whole floors are set to dirty, and assigned'
   await expect(page.getByRole('status').filter({ hasText: 'Room status: Done' })).toBeAttached()
 
   await page.getByRole('button', { name: 'More' }).last().click()
-  await page.getByRole('menuitem', { name: 'Select several' }).click()
+  await page.getByRole('menuitem', { name: 'Select multiple' }).click()
   await main.getByRole('button', { name: 'Floor 1: Select all' }).click()
   await page.getByRole('button', { name: 'More' }).last().click()
   await page.getByRole('menuitem', { name: 'Assign' }).click()
@@ -105,7 +105,7 @@ test('reassigning the inspections of a supervisor leaves the cleaning work where
   const before = await rooms()
 
   await page.getByRole('button', { name: 'More' }).last().click()
-  await page.getByRole('menuitem', { name: 'Select several' }).click()
+  await page.getByRole('menuitem', { name: 'Select multiple' }).click()
   await people.filter({ hasText: 'Teresa Almeida' }).click()
   await page.getByRole('button', { name: 'More' }).last().click()
   await page.getByRole('menuitem', { name: 'Assign' }).click()
@@ -128,7 +128,7 @@ test('selection and sort order survive a change of the window width', async ({ p
   await expect(sorted).toHaveText('Cleaning')
 
   await page.getByRole('button', { name: 'More' }).last().click()
-  await page.getByRole('menuitem', { name: 'Select several' }).click()
+  await page.getByRole('menuitem', { name: 'Select multiple' }).click()
   await person.click()
   const count = await page.getByText(/[1-9]\d* selected/).textContent()
   await page.setViewportSize({ width: 390, height: 780 })

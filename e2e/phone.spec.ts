@@ -209,7 +209,7 @@ test('a file shared from another app is added to the form that was being filled 
     await press(page, 'Share')
   }
   await share()
-  await page.getByRole('button', { name: 'Go on with “Oil below the boiler”' }).click()
+  await page.getByRole('button', { name: 'Continue with “Oil below the boiler”' }).click()
   await expect(page.getByLabel('Title')).toHaveValue('Oil below the boiler')
   await expect(page.getByText('Öltank.txt')).toBeVisible()
   await expect(page.getByRole('list', { name: 'Attachments' })).toBeVisible()
@@ -227,7 +227,7 @@ test('an open app updates itself when the user moves to the next page', async ({
     route.fulfill({ contentType: 'text/html', body: html.replaceAll('/static/', '/static/new-') }),
   )
   await signIn('manager')
-  await expect(page.getByText('There is a new version of this app.')).toBeVisible()
+  await expect(page.getByText('A new version of this app is available.')).toBeVisible()
   await page.unroute(fresh)
   // The app doesn't reload while requests are in progress.
   await page.waitForLoadState('networkidle')
@@ -272,7 +272,7 @@ test('a rejected setting changes back with an error; one whose response got lost
   await expect(sound).toBeChecked()
   await hotel.stop()
   await sound.click()
-  await expect(page.getByText('No answer yet')).toBeVisible()
+  await expect(page.getByText('Still waiting for a response')).toBeVisible()
   const isSaved = page.waitForResponse(response => response.url().includes('updatePushSettings') && response.ok())
   // Restart with a mail server: without one, the email settings are hidden.
   await hotel.restart({ SMTP_URL: 'smtp://127.0.0.1:9', LOG_LEVEL: 'silent' })
@@ -285,7 +285,7 @@ test('a rejected setting changes back with an error; one whose response got lost
   await page.getByRole('switch', { name: /^Daily summary/ }).click()
   await press(page, 'Change')
   await page.getByLabel('E-mail', { exact: true }).fill('desk@hotel.example')
-  await page.getByLabel('Repeat the e-mail address').fill('desk@hotel.example')
+  await page.getByLabel('Confirm e-mail address').fill('desk@hotel.example')
   await press(page, 'Save')
   await expect(page.getByText('desk@hotel.example')).toBeVisible()
   await expectAccessible(page)
@@ -326,7 +326,7 @@ test('a blank tag gets a code and is linked to a machine; scanning it then leads
   await expectAccessible(page)
 
   await press(page, 'With a new code')
-  await page.getByText('Please hold the phone to the tag.').waitFor()
+  await page.getByText('Please hold your phone near the tag.').waitFor()
   await holdToTag()
   await expect(page).toHaveURL(/mobileTag\/brisq\/code\/\w{10}$/)
   const code = page.url().slice(-10)

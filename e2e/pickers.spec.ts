@@ -110,7 +110,7 @@ test('a filter with an invalid date is not applied', async ({ page, signIn }) =>
   const end = filters.getByRole('textbox', { name: 'To' })
   await end.fill('32.13.2026')
   await filters.getByRole('button', { name: 'Show list' }).click()
-  await expect(filters.getByText('This is not a date.')).toBeVisible()
+  await expect(filters.getByText('This isn’t a valid date.')).toBeVisible()
   await end.fill('')
   await filters.getByRole('button', { name: 'Show list' }).click()
   await expect(filters).toBeHidden()

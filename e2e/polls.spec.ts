@@ -31,7 +31,7 @@ test('a poll is created, answered, and shows who has voted', async ({ page, brow
 
   await page.reload()
   await page.getByRole('button', { name: 'Actions for the poll' }).click()
-  await page.getByRole('menuitem', { name: 'Change the poll' }).click()
+  await page.getByRole('menuitem', { name: 'Edit poll' }).click()
   await page.getByRole('button', { name: 'Add answer' }).click()
   await page.keyboard.type('Now and then')
   await page.getByRole('button', { name: 'Remove answer 1' }).click()
@@ -44,7 +44,7 @@ test('a poll is created, answered, and shows who has voted', async ({ page, brow
   await signIn('admin', '/', other)
   await other.goto(news)
   await other.getByRole('button', { name: 'Actions for the poll' }).click()
-  await other.getByRole('menuitem', { name: 'Change the poll' }).click()
+  await other.getByRole('menuitem', { name: 'Edit poll' }).click()
   await other.getByLabel('What do you want to know?').fill('Who comes by car?')
   await other.getByRole('button', { name: 'Save' }).click()
   await expect(other.getByRole('dialog')).toBeHidden()

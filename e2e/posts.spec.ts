@@ -62,7 +62,7 @@ test('several news are archived together, and one of them is restored', async ({
   const more = page.getByRole('button', { name: 'More' })
   const titles = ['The tap in 214 drips again', 'Welcome, Leo!']
   await more.click()
-  await page.getByRole('menuitem', { name: 'Select several' }).click()
+  await page.getByRole('menuitem', { name: 'Select multiple' }).click()
   await page.getByRole('checkbox', { name: titles[0] }).check()
   // While a row is selected, a tap on another one selects it, too, instead of opening it.
   await page.getByRole('checkbox', { name: titles[1] }).locator('..').click()

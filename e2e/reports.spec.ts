@@ -36,7 +36,7 @@ test('a weekly report about ideas is scheduled by e-mail, changed, paused and de
   const row = page.getByRole('link', { name: /Ideas of the week/ })
   await expect(row).toBeVisible()
   await page.reload()
-  await expect(row).toContainText('Every week: Monday · E-mail to 2')
+  await expect(row).toContainText('Every week: Monday · E-mail recipients: 2')
   await row.click()
 
   await page.getByRole('button', { name: 'Pause' }).click()

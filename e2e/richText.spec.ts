@@ -141,7 +141,7 @@ test('links, tables, pictures, embedded pages and links to other entries work in
 
   const frame = page.getByTitle('https://map.example')
   await expect(frame).toHaveCount(0)
-  await page.getByRole('checkbox', { name: 'Do not ask again for https://map.example' }).click()
+  await page.getByRole('checkbox', { name: 'Don’t ask again for https://map.example' }).click()
   await page.getByRole('button', { name: 'Load content' }).click()
   await expect(frame).toBeVisible()
 

@@ -26,7 +26,7 @@ test('a room is cleaned on a bad connection, rejected with a reason, and cleaned
 
   await context.setOffline(true)
   await start.dblclick()
-  const pendingNotice = page.getByText('Will be sent as soon as there is a connection')
+  const pendingNotice = page.getByText('Will be sent as soon as you’re back online')
   await expect(pendingNotice).toBeVisible()
   const clean = page.getByRole('button', { name: 'Clean', exact: true })
   await expect(clean).toBeVisible()
@@ -40,13 +40,13 @@ test('a room is cleaned on a bad connection, rejected with a reason, and cleaned
   await expect(checklist.getByRole('status')).toContainText('One answer is waiting')
   await context.setOffline(false)
   await expect(checklist.getByText('One answer is waiting')).toBeHidden()
-  const checkAll = checklist.getByRole('button', { name: 'Tick all' })
+  const checkAll = checklist.getByRole('button', { name: 'Check off all' })
   while (await checkAll.count()) {
     const left = await checkAll.count()
     await checkAll.first().click()
     await expect(checkAll).toHaveCount(left - 1)
   }
-  // Tick the guest's requests for this day one by one: their list has no "Tick all".
+  // Tick the guest's requests for this day one by one: their list has no "Check off all".
   const open = page.getByRole('main').getByRole('checkbox', { checked: false })
   while (await open.count()) {
     const left = await open.count()
@@ -140,10 +140,10 @@ test('offline: what was taken from a minibar is sent after reconnecting, and cha
   await more.click()
   await context.setOffline(true)
   await page.getByRole('button', { name: /^Charge 2/ }).click()
-  await expect(page.getByText('Will be sent as soon as there is a connection')).toBeVisible()
+  await expect(page.getByText('Will be sent as soon as you’re back online')).toBeVisible()
   await expect(left).toContainText(`${count - 2} left`)
   await context.setOffline(false)
-  await expect(page.getByText('Will be sent as soon as there is a connection')).toBeHidden()
+  await expect(page.getByText('Will be sent as soon as you’re back online')).toBeHidden()
   await expect(page.getByText(/just now|\d+:\d+ · /)).toBeInViewport()
 })
 
@@ -162,7 +162,7 @@ test('steps whose responses got lost count once, even if the phone kills the app
   await page.getByRole('button', { name: 'Start cleaning' }).click()
   await page.getByRole('button', { name: 'Clean', exact: true }).click()
   await page.getByRole('button', { name: 'Continue' }).click()
-  await expect(page.getByText('Will be sent as soon as there is a connection')).toHaveCount(2)
+  await expect(page.getByText('Will be sent as soon as you’re back online')).toHaveCount(2)
   await page.goBack()
   await expect(page.getByRole('link', { name: /Not sent yet/ })).toContainText('Clean')
   await page.getByRole('button', { name: 'End work' }).click()
@@ -189,7 +189,7 @@ test('automatic logout sends queued changes first', async ({ page, context, hote
   await start.waitFor()
   await context.setOffline(true)
   await start.click()
-  await expect(page.getByText('Will be sent as soon as there is a connection')).toBeVisible()
+  await expect(page.getByText('Will be sent as soon as you’re back online')).toBeVisible()
   await page.close()
 
   await context.setOffline(false)
@@ -227,7 +227,7 @@ test('a room goes on with its confirmed steps, even if no other request succeeds
   await page.getByRole('button', { name: 'Continue' }).click()
   await expect(page.getByRole('button', { name: 'Dirty', exact: true })).toBeVisible()
   await expect(page.getByText('Clean', { exact: true }).first()).toBeVisible()
-  await expect(page.getByText('Will be sent as soon as there is a connection')).toHaveCount(0)
+  await expect(page.getByText('Will be sent as soon as you’re back online')).toHaveCount(0)
 })
 
 test('answers entered before the tag at the door was scanned are sent after that', async ({ page, hotel, signIn }) => {

@@ -28,7 +28,7 @@ test('selected occurrences of a series are deleted, first other ones, then the o
   const open = async () => {
     await selectMenuItem(page, title, 'Delete')
     await page.getByRole('button', { name: 'Choose days' }).click()
-    await dialog.getByRole('checkbox', { name: 'Days done' }).click()
+    await dialog.getByRole('checkbox', { name: 'Finished days' }).click()
   }
   await open()
   await expectAccessible(page, '.q-dialog')

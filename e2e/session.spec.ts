@@ -59,7 +59,7 @@ test('offline, the app opens with its cached data, and says so', withServiceWork
   await waitForServiceWorker(page)
   await hotel.stop()
   await page.reload()
-  await expect(page.getByText('You are offline')).toBeVisible()
+  await expect(page.getByText('You’re offline')).toBeVisible()
   await page.getByRole('button', { name: 'Menu' }).click()
   await page.getByRole('link', { name: 'Housekeeping' }).click()
   await expect(page.getByRole('heading', { name: 'Housekeeping', exact: true })).toBeVisible()
@@ -67,7 +67,7 @@ test('offline, the app opens with its cached data, and says so', withServiceWork
   await hotel.restart()
   await page.reload()
   await expect(page.getByRole('heading', { name: 'Housekeeping', exact: true })).toBeVisible()
-  await expect(page.getByText('You are offline')).toBeHidden()
+  await expect(page.getByText('You’re offline')).toBeHidden()
 })
 
 test('nothing moves when the connection is lost, and the notice stays visible', async ({ page, signIn }) => {
@@ -79,10 +79,10 @@ test('nothing moves when the connection is lost, and the notice stays visible', 
   await page.waitForLoadState('networkidle')
   const rowPosition = await readPosition()
   await page.context().setOffline(true)
-  await expect(page.getByText('You are offline')).toBeInViewport()
+  await expect(page.getByText('You’re offline')).toBeInViewport()
   expect(Math.abs((await readPosition()) - rowPosition)).toBeLessThan(2)
   await page.evaluate(() => window.scrollTo(0, 600))
-  await expect(page.getByText('You are offline')).toBeInViewport()
+  await expect(page.getByText('You’re offline')).toBeInViewport()
 })
 
 test('a link that was opened while signed out is shown after the login; an unknown address leads to the start page', async ({

@@ -96,7 +96,7 @@ test('unfinished input is stored as a draft, and can be continued', async ({ pag
   await page.reload()
   await expect(page.getByText('Large ones')).toBeVisible()
   await page.getByRole('button', { name: 'Send' }).click()
-  await expect(page.getByRole('group', { name: 'Who may see this entry?' })).toContainText('This field is required!')
+  await expect(page.getByRole('group', { name: 'Who can see this entry?' })).toContainText('This field is required!')
   await page.getByRole('radio', { name: 'Everybody in the hotel' }).check()
   await page.getByRole('combobox', { name: 'Who will do it?' }).fill('housek')
   await page.getByRole('listbox').getByRole('option').first().click()
@@ -282,7 +282,7 @@ test('input on a phone survives lost connections, can be continued on another de
   await page.keyboard.type('Close the bar')
   await page.getByRole('textbox', { name: 'Anything else?' }).click()
   await page.keyboard.type('Lock the back door')
-  await expectNotice('Kept on this device')
+  await expectNotice('Saved on this device')
 
   // The server stores the draft, but its response gets lost.
   await page.route(
@@ -302,7 +302,7 @@ test('input on a phone survives lost connections, can be continued on another de
   await context.setOffline(true)
   await page.keyboard.type(' and the cellar')
   await page.clock.runFor(60_000)
-  await expectNotice('Kept on this device')
+  await expectNotice('Saved on this device')
   await context.setOffline(false)
   await expectNotice('Draft saved')
   await page.close()
@@ -445,7 +445,7 @@ test(
     await page.waitForFunction(() => JSON.stringify(localStorage).includes('A chair wobbles'))
     await page.reload()
     await page
-      .getByRole('region', { name: 'Go on from where you left off?' })
+      .getByRole('region', { name: 'Continue where you left off?' })
       .getByRole('button', { name: 'Go on' })
       .click()
     await expect(words).toHaveValue('A chair wobbles')
@@ -456,7 +456,7 @@ test(
     await page.getByRole('button', { name: 'Add file' }).click()
     await (await chooser).setFiles({ name: 'chair.png', mimeType: 'image/png', buffer: picture })
     await page.getByRole('button', { name: 'Send' }).click()
-    await page.getByRole('dialog', { name: 'Kept on this device' }).getByRole('button', { name: 'OK' }).click()
+    await page.getByRole('dialog', { name: 'Saved on this device' }).getByRole('button', { name: 'OK' }).click()
     await page.getByRole('button', { name: 'Menu' }).click()
     await page.getByRole('link', { name: /^Drafts/ }).click()
     await expect(page.getByRole('link', { name: /A chair wobbles/ })).toContainText('Not sent yet')
@@ -496,7 +496,7 @@ test('with full storage, an unsent repair order and its photo are kept as long a
   await (await chooser).setFiles({ name: 'chair.png', mimeType: 'image/png', buffer: picture })
   await page.getByRole('button', { name: 'Send' }).click()
   const message = page.getByRole('dialog', { name: 'Not sent yet' })
-  await expect(message).toContainText('Keep the app open')
+  await expect(message).toContainText('Please keep the app open')
   await message.getByRole('button').click()
   await context.setOffline(false)
   await page.getByRole('button', { name: 'Check and send' }).click()

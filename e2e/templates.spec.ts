@@ -37,7 +37,7 @@ test('a draft that is deleted where a form offers it disappears from the drafts,
   })
   await expect(page.getByRole('banner')).toContainText('Draft saved')
   await page.goto('/img/logo.svg')
-  const offer = page.getByRole('region', { name: 'Go on from where you left off?' })
+  const offer = page.getByRole('region', { name: 'Continue where you left off?' })
   // A form for a template doesn't offer the draft, which would replace the template.
   await page.goto('/#!/news/create/1?createTemplate=1')
   await page.getByLabel('Title').waitFor()
@@ -109,7 +109,7 @@ test('templates are searched by text, type and category, and deleted', async ({ 
 
   await dialog.getByRole('button', { name: 'Delete Prepare a wedding' }).click()
   await page.getByRole('button', { name: 'Delete', exact: true }).click()
-  await expect(dialog.getByText('No template matches this.')).toBeVisible()
+  await expect(dialog.getByText('No matching templates.')).toBeVisible()
   await dialog.getByRole('radio', { name: 'Inspection' }).check()
   await expect(titles).toHaveText(['Inspect the fire doors'])
   await dialog.getByRole('radio', { name: 'Task' }).check()
@@ -149,7 +149,7 @@ test('a template for selected users keeps its settings after a failed save, and 
   const dialog = page.getByRole('dialog', { name: 'Save as template' })
   await expect(dialog.getByLabel('Title')).toHaveValue('Close the bar')
   await dialog.getByRole('radio', { name: 'Only some' }).check()
-  await dialog.getByRole('button', { name: 'People and groups who use it' }).click()
+  await dialog.getByRole('button', { name: 'People and groups who can use it' }).click()
   const people = page.getByRole('dialog', { name: 'Find recipients' })
   await people.getByLabel('Search').fill('maya')
   await people.getByRole('option', { name: /^Maya/ }).click()

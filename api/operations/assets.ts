@@ -261,14 +261,14 @@ export function plausibilityWarning(
   const initialValue = counterValue === '' ? undefined : Number(counterValue)
   const previousValue = previousReadings.at(-1)?.value ?? initialValue
   if (countsUp && previousValue !== undefined && reading.value < previousValue) {
-    return t('This is less than the last time: %number', 'asset', { '%number': show(previousValue) })
+    return t('The last reading was higher: %number', 'asset', { '%number': show(previousValue) })
   }
 
   const previousUses = dailyUses(previousReadings.slice(-5), countsUp)
   const latestUse = dailyUses([...previousReadings.slice(-1), reading], countsUp)[0] ?? 0
   const highestUse = Math.max(0, ...previousUses)
   if (!highestUse || latestUse <= maxUseFactor * highestUse) return undefined
-  return t('This makes %number a day. So far it was %highest at most.', 'asset', {
+  return t('That’s %number a day. The highest so far was %highest.', 'asset', {
     '%number': show(Number(latestUse.toPrecision(3))),
     '%highest': show(Number(highestUse.toPrecision(3))),
   })

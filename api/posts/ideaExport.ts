@@ -9,14 +9,14 @@ const exportLabels = {
   lastChangeTime: ({ t }: LookUp) => t('Last action', 'news'),
   currentStatus: ({ t }: LookUp) => t('State', 'ideas'),
   currentStatusText: ({ t }: LookUp) => t('Reason', 'ideas'),
-  currentStatusTime: ({ t }: LookUp) => t('When the state changed', 'tasks'),
-  currentStatusUser: ({ t }: LookUp) => t('Who changed the state', 'tasks'),
+  currentStatusTime: ({ t }: LookUp) => t('State changed on', 'tasks'),
+  currentStatusUser: ({ t }: LookUp) => t('State changed by', 'tasks'),
   category: ({ t }: LookUp) => t('Category', 'tasks'),
   tags: ({ t }: LookUp) => t('Tags', 'ideas'),
   likeCount: ({ t }: LookUp) => t('Likes', 'news'),
   recipientsCount: ({ t }: LookUp) => t('Recipients', 'tasks'),
   recipientsReadCount: ({ t }: LookUp) => t('Readers', 'ideas'),
-  recipientsReadPercent: ({ t }: LookUp) => t('Readers in percent', 'ideas'),
+  recipientsReadPercent: ({ t }: LookUp) => t('Readers (%)', 'ideas'),
   commentsCount: ({ t }: LookUp) => t('Comments', 'comments'),
 }
 

@@ -42,7 +42,7 @@ export function emailFields(
       type: 'email',
       autocomplete: 'off',
       maxlength: 200,
-      label: lang.t('Repeat the e-mail address', 'user'),
+      label: lang.t('Confirm e-mail address', 'user'),
       required: true,
       check: address => address.trim() !== email.trim() && lang.t('The e-mail addresses do not match.', 'user'),
     },

@@ -67,7 +67,7 @@ export const indirectTexts: Partial<Record<Section, string[]>> = {
   housekeeping: [...new Set([...workPhrases, ...roomPhrases]), 'credits', 'Credits'],
   user: [
     'Please enter name',
-    'Please enter first and last name',
+    'Please enter a first and last name',
     'Enter name and password',
     'Please make sure you are entering your password, not your pin code!',
     'Your session has ended. Please sign in again.',
@@ -75,7 +75,7 @@ export const indirectTexts: Partial<Record<Section, string[]>> = {
     'Loading data failed',
     'Please enter a valid date',
     'Please select a preferred pronoun!',
-    'You may not register this kind of person',
+    'You don’t have permission to register this kind of person',
   ],
   // Default names in a new hotel.
   lists: [...new Set(Object.values(defaultTrees).join('\n').match(/\S.*/g)), ...defaultNames],

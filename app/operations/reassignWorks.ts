@@ -122,7 +122,7 @@ async function askAboutStarted(
   config: OperationsConfig,
 ): Promise<StartedWorkChoice> {
   const buttons: DialogButton<'no' | 'all' | 'others'>[] = [{ id: 'no', text: lang.t('Cancel', 'api') }]
-  if (otherWorks.length) buttons.push({ id: 'others', text: lang.t('Pass on only the others', 'housekeeping') })
+  if (otherWorks.length) buttons.push({ id: 'others', text: lang.t('Only pass on the others', 'housekeeping') })
   buttons.push({ id: 'all', text: lang.t('Pass on', 'housekeeping'), kind: 'primary' })
 
   const description = startedWorks.map(work => {

@@ -94,9 +94,9 @@ function handover(): PostDescription {
   const wording = { '%type': ucfirst(getTypeName('handover')) }
   return {
     title: ucfirst(currentGlobals.value?.wording?.handovers || lang.t('Handovers', 'header')),
-    formTitles: [lang.t('%type: new', 'handover', wording), lang.t('%type: edit', 'handover', wording)],
+    formTitles: [lang.t('New %type', 'handover', wording), lang.t('Edit %type', 'handover', wording)],
     audienceTexts: {
-      question: lang.t('Who may read?', 'news'),
+      question: lang.t('Who can read it?', 'news'),
       onlySelected: lang.t('Recipients only', 'news'),
       recipients: lang.t('Who is it for?', 'news'),
     },

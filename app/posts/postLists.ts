@@ -133,7 +133,7 @@ export function postList(kind: PostKind): PostList {
     search: { listingObj: true },
     filters: filtersOf(kind, description),
     section: sectionOf,
-    empty: lang.t('Nothing has been written here yet.', 'news'),
+    empty: lang.t('Nothing here yet.', 'news'),
     create: postOffers([kind]),
     several: texts => ({ name: ({ title }) => title, actions: selectionActions(kind, texts) }),
     menu: list => [...(menu?.(list) ?? []), ...postTemplates(kind)],

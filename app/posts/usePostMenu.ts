@@ -163,7 +163,7 @@ export function usePostMenu({ kind, post, rights, reload, leave }: MenuContext) 
       },
       mayManage && commentsItem(current),
       mayManage && {
-        text: lang.t('Who may do what', 'news'),
+        text: lang.t('Permissions', 'news'),
         icon: mdiShieldAccountOutline,
         run: () => actions.showRights(current),
       },

@@ -73,7 +73,7 @@ function confirmDecline(entry: TaskEvent, button: TaskButton): Promise<boolean> 
   const decline = actionText(button, entry.type)
   return confirmModal.ask({
     headline: kindOf(entry.type).tool ? decline : lang.t('Give this back?', 'tasks'),
-    text: lang.t('You will no longer have to do it. The others still can.', 'tasks'),
+    text: lang.t('You won’t have to do it anymore. The others still can.', 'tasks'),
     yes: decline,
     no: lang.t('Keep', 'tasks'),
     danger: true,

@@ -28,7 +28,7 @@ export function emailSettingRoutes(app: FastifyInstance) {
     async (request): Promise<Answer> => {
       const session = sessionOf(request)
       const { userID, email } = request.body
-      if (Number(userID) !== session.userID) throw new HttpError(403, 'You are not allowed to do this.')
+      if (Number(userID) !== session.userID) throw new HttpError(403, 'You don’t have permission to do this.')
       if (quorlOptions(db, session.homequorlID).userProfileRestrictions?.lockedProfileFields?.email) {
         throw new HttpError(403, 'Your hotel manages its staff’s e-mail addresses')
       }

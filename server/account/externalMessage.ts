@@ -39,7 +39,7 @@ export function externalMessage(db: Database, session: Session, notificationID: 
   const texts = textsFor(db, userID)
   const quorl = db.get<{ name: string }>('SELECT name FROM quorls WHERE ID = ?', entry.quorlID)!
   if (!record || blockingStep(db, userID)) {
-    return { entry, title: quorl.name, text: texts.t('Something is new for you.', 'activity') }
+    return { entry, title: quorl.name, text: texts.t('There’s something new for you.', 'activity') }
   }
   const quorlName = quorlIDs.length > 1 ? quorl.name : ''
   const details = [quorlName, texts.labelled(record.headline, text)].filter(Boolean).join(' · ')

@@ -68,15 +68,15 @@ export function feedbackRoutes(app: FastifyInstance) {
         t('Tell us what happened', 'feedback'),
         html`
           <form method="post">
-            <p>${t('What did you do, and what did you expect?', 'feedback')}</p>
+            <p>${t('What did you do, and what did you expect to happen?', 'feedback')}</p>
             ${
               hash &&
               html`
-                <p>${t('Error id: %hash', 'feedback', { '%hash': hash })}</p>
+                <p>${t('Error ID: %hash', 'feedback', { '%hash': hash })}</p>
               `
             }
             <input type="hidden" name="hash" value="${hash}" />
-            <label for="text">${t('Your words', 'feedback')}</label>
+            <label for="text">${t('Your message', 'feedback')}</label>
             <textarea id="text" name="text" required maxlength="10000"></textarea>
             <button>${t('Send', 'feedback')}</button>
           </form>

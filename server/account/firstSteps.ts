@@ -219,7 +219,7 @@ async function findError(
 
   if (!(await isPasswordOf(request, userID, oldPwd))) return { error: 'wrongOld' }
   if (pwd1 !== pwd2) return { error_msg: 'The passwords do not match.' }
-  if (pwd1 === oldPwd) return { error_msg: 'The new password must differ from the old one.' }
+  if (pwd1 === oldPwd) return { error_msg: 'The new password must be different from the old one.' }
   const [weakness] = passwordFaults(db, userID, pwd1, textsFor(db, userID))
   return weakness ? { error_msg: weakness } : undefined
 }

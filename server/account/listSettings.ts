@@ -41,10 +41,11 @@ export function listSettingRoutes(app: FastifyInstance) {
     { config: { staysOpen: true }, schema: { body: saveSetting }, bodyLimit: 50_000 },
     (request): SavedListSettingAnswer => {
       const { userID } = sessionOf(request)
-      if (Number(request.body.userID ?? userID) !== userID) throw new HttpError(403, 'You are not allowed to do this.')
+      if (Number(request.body.userID ?? userID) !== userID)
+        throw new HttpError(403, 'You don’t have permission to do this.')
       const quorlID = Number(request.body.quorlID)
       if (quorlID && !directoryQuorls(db, sessionOf(request)).open.includes(quorlID)) {
-        throw new HttpError(403, 'You do not belong to this hotel')
+        throw new HttpError(403, 'You don’t have access to this hotel')
       }
       return { success: true, ID: db.transaction(() => save(db, userID, request.body)) }
     },

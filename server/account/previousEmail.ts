@@ -71,14 +71,21 @@ async function warnPreviousAddress(app: FastifyInstance, userID: number, to: str
     userID,
   )!
   const { t } = textsFor(app.db, userID)
-  let change = t('Your account no longer has an e-mail address. If that was you, there is nothing to do.', 'user')
+  let change = t(
+    'Your account no longer has an e-mail address. If you made this change, you don’t need to do anything.',
+    'user',
+  )
   if (email) {
     // Only show the first letter and the domain. The user recognises the new address by them, and others who read the
     // emails at the previous address don't learn it.
     const shortenedEmail = email.replace(/(?<=^.).*(?=@)/, '…')
-    change = t('Your account now has the e-mail address %email. If that was you, there is nothing to do.', 'user', {
-      '%email': shortenedEmail,
-    })
+    change = t(
+      'The e-mail address for your account is now %email. If you made this change, you don’t need to do anything.',
+      'user',
+      {
+        '%email': shortenedEmail,
+      },
+    )
   }
   await app.sendMail({
     to,
@@ -87,7 +94,7 @@ async function warnPreviousAddress(app: FastifyInstance, userID: number, to: str
       t('Hello %name,', 'user', { '%name': name }),
       change,
       t(
-        'If it was not you, choose “Forgot password?” on the sign-in page within a day. The link will still come to this address. Your new password will sign everybody else out, and your account will get this address back.',
+        'If this wasn’t you, choose “Forgot password?” on the sign-in page within 24 hours. The link will still come to this address. Your new password will sign everybody else out, and your account will get this address back.',
         'user',
       ),
     ].join('\n\n'),

@@ -121,7 +121,8 @@ function visibleArea({ ID, name, quorls, named }: ClusterRow, managedIDs: Set<nu
  */
 function requireCluster(db: Database, areaID: Id, managedIDs: Set<number>): ClusterRow & { foreignIDs: number[] } {
   const area = clusterRow(db, Number(areaID))
-  if (!area?.quorls.some(({ ID }) => managedIDs.has(ID))) throw new HttpError(403, 'You are not allowed to do this.')
+  if (!area?.quorls.some(({ ID }) => managedIDs.has(ID)))
+    throw new HttpError(403, 'You don’t have permission to do this.')
   return { ...area, foreignIDs: area.quorls.map(({ ID }) => ID).filter(ID => !managedIDs.has(ID)) }
 }
 
@@ -169,7 +170,7 @@ function saveCluster(request: FastifyRequest<{ Body: SaveAnalyticsArea }>): Answ
   const foreignIDs = current?.foreignIDs ?? []
   const requestedIDs = requested.quorls.map(Number)
   if (!requestedIDs.every(ID => managedIDs.has(ID) || foreignIDs.includes(ID))) {
-    throw new HttpError(403, 'You can only choose hotels where you are allowed to see all figures')
+    throw new HttpError(403, 'You can only choose hotels where you have access to all figures')
   }
   // Users can't remove the hotels of others.
   const quorlIDs = [...new Set([...requestedIDs, ...foreignIDs])]
@@ -185,7 +186,10 @@ function saveCluster(request: FastifyRequest<{ Body: SaveAnalyticsArea }>): Answ
 
   const origin = { areaID: current?.ID, createrID: sessionOf(request).userID }
   if (!isWithinQuota(db, cluster.named, origin)) {
-    throw new HttpError(409, 'Your clusters name too many people. Please choose groups, or delete some clusters first.')
+    throw new HttpError(
+      409,
+      'Your clusters include too many people. Please choose groups, or delete some clusters first.',
+    )
   }
   const previousIDs = (current?.quorls ?? []).map(({ ID }) => ID)
   changeAndInvalidate(db, [...quorlIDs, ...previousIDs], current?.ID, () =>

@@ -83,7 +83,7 @@ export function requireMetricAccess(
 ) {
   const access = metricAccess(request, quorlIDs)
   const hasAccess = (quorlID: number) => [tools].flat().every(tool => access.get(quorlID)?.has(tool))
-  if (!quorlIDs.every(hasAccess)) throw new HttpError(403, 'You are not allowed to do this.')
+  if (!quorlIDs.every(hasAccess)) throw new HttpError(403, 'You don’t have permission to do this.')
 }
 
 /**

@@ -41,7 +41,7 @@ export function handleErrors(app: FastifyInstance) {
       const refusal = {
         success: false,
         error:
-          'Nothing can be saved at the moment: the server cannot write to its disk. Please tell whoever looks after it.',
+          'Nothing can be saved right now because the server can’t write to its disk. Please tell the person who manages the server.',
       }
       return reply.code(507).send(refusal)
     }

@@ -80,7 +80,7 @@ function toolsWithAnalytics(request: FastifyRequest): AnalyticsTool[] {
 }
 
 export function requireEdit({ edit }: BoardRights) {
-  if (!edit) throw new HttpError(403, 'You are not allowed to do this.')
+  if (!edit) throw new HttpError(403, 'You don’t have permission to do this.')
 }
 
 /**

@@ -46,7 +46,7 @@ const move = objectSchema<DashboardModuleMove>(
 function requireChangeable(request: FastifyRequest, moduleID: Id, isAllowed: typeof mayArrange) {
   const moduleAndBoard = requireModule(request, moduleID)
   const { module, access } = moduleAndBoard
-  if (!isAllowed(module, access)) throw new HttpError(403, 'You are not allowed to do this.')
+  if (!isAllowed(module, access)) throw new HttpError(403, 'You don’t have permission to do this.')
   return moduleAndBoard
 }
 
@@ -55,7 +55,7 @@ function readSettings(request: FastifyRequest, sent: unknown, previous?: Dashboa
   const settings = parseModuleSettings(sent)
   if (!settings) throw new HttpError(400, 'validationFailure')
   if (!canSeeReferenced(request, settings, previous?.settings)) {
-    throw new HttpError(403, 'You are not allowed to do this.')
+    throw new HttpError(403, 'You don’t have permission to do this.')
   }
   return settings
 }
@@ -66,7 +66,7 @@ function createModule(request: FastifyRequest, body: EditModuleRequest): EditMod
   const access = boardAccess(request)
   requireEdit(access)
   const settings = readSettings(request, body.settings)
-  if (!isShown(settings, access.currentHotel)) throw new HttpError(403, 'You are not allowed to do this.')
+  if (!isShown(settings, access.currentHotel)) throw new HttpError(403, 'You don’t have permission to do this.')
 
   const { dashboardID, module: boardType, insertColumnIndex } = body
   const board = findOrCreateBoard(request, access, dashboardID, boardType)

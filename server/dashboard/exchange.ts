@@ -28,7 +28,7 @@ function parseExport(text: Partial<BoardExport>, requestedType: BoardType | null
   const boardType = requestedType ?? boardTypes.find(type => type === text.boardType)
   const columns: unknown[] = Array.isArray(text.columns) ? text.columns : []
   if (!boardType || !columns.length || !columns.every(Array.isArray)) {
-    throw new HttpError(400, 'There is no dashboard in this text')
+    throw new HttpError(400, 'This text doesn’t contain a dashboard')
   }
   return { boardType, columns: columns as unknown[][] }
 }
@@ -80,7 +80,7 @@ export function boardExchangeRoutes(app: FastifyInstance) {
           usableColumns.push(inColumnOrder(settings))
         }
         const leftOut = moduleCount - usableColumns.flat().length
-        if (leftOut === moduleCount) throw new HttpError(400, 'Nothing on this dashboard can be shown to you')
+        if (leftOut === moduleCount) throw new HttpError(400, 'Nothing on this dashboard is available to you')
         const board = findOrCreateBoard(request, access, dashboardID, boardType)
         replaceModules(db, board, usableColumns, true)
         return { success: true, leftOut }

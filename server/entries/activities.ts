@@ -131,7 +131,7 @@ export function activityStreamRoutes(app: FastifyInstance) {
     (request): Answer => {
       const row = db.get<ActivityRow>('SELECT * FROM activities WHERE ID = ?', Number(request.body.ID))
       if (!row || !isMainAdmin(db, sessionOf(request).userID, row.quorlID)) {
-        throw new HttpError(403, 'You are not allowed to do this.')
+        throw new HttpError(403, 'You don’t have permission to do this.')
       }
       db.run('DELETE FROM activities WHERE ID = ?', row.ID)
       return { success: true }

@@ -35,7 +35,7 @@ test.for([
 })
 
 test('rejects texts that would block the event loop', () => {
-  for (const read of [cleanHtml, plainText]) expect(() => read('<b></i>'.repeat(6000))).toThrow('deeply')
+  for (const read of [cleanHtml, plainText]) expect(() => read('<b></i>'.repeat(6000))).toThrow('levels')
   expect(() => cleanHtml('&'.repeat(500_000))).toThrow('too long')
 })
 

@@ -146,7 +146,7 @@ export function cacheTexts(texts: string[], parsed: (ParsedText | null)[]) {
 function cachedText(html: string): ParsedText | undefined {
   const result = parsedTexts.get(html)
   const isRejected = result === null || (result === undefined && isTooDeep(html))
-  if (isRejected) throw new HttpError(400, 'This text is nested too deeply')
+  if (isRejected) throw new HttpError(400, 'This text has too many levels')
   return result
 }
 

@@ -62,7 +62,7 @@ function requireAnyAccess(request: FastifyRequest<{ Body: { quorlID: Id } }>, ma
   const hasAccess = (['housekeeping', 'ppm'] as const).some(
     flavour => workAccessIn(request.server.db, userID, quorlID, flavour)[may],
   )
-  if (!hasAccess) throw new HttpError(403, 'You are not allowed to do this.')
+  if (!hasAccess) throw new HttpError(403, 'You don’t have permission to do this.')
   return quorlID
 }
 

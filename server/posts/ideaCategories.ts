@@ -70,7 +70,7 @@ function changedQuorls(request: FastifyRequest<{ Body: SaveIdeaCategoriesRequest
   const quorlIDs = new Set<number>()
   for (const { ID } of [...editedCategories, ...deletedCategories]) {
     const quorlID = quorlOfCategory.get(Number(ID))
-    if (!quorlID) throw new HttpError(404, 'This category does not exist any more')
+    if (!quorlID) throw new HttpError(404, 'This category no longer exists')
     quorlIDs.add(quorlID)
   }
   for (const { quorlID } of newCategories) quorlIDs.add(Number(quorlID))
@@ -97,7 +97,7 @@ export function ideaCategories(app: FastifyInstance) {
     for (const quorlID of quorlIDs) requireRight(request, quorlID, 'ideaCategory', 'write')
     const counts = ideaCounts(db, quorlIDs)
     if (deletedCategories.some(({ ID }) => counts[String(ID)])) {
-      throw new HttpError(400, 'There are ideas in this category')
+      throw new HttpError(400, 'This category still contains ideas')
     }
 
     db.transaction(() => {

@@ -155,12 +155,12 @@ export const ideasExport: TableReport<IdeaExportRequest & ExportFilters> = {
   table(reader, { reportFields, ...filters }) {
     const { server, texts } = reader
     const quorlIDs = exportableQuorls(reader, filters)
-    if (!quorlIDs.length) throw new HttpError(403, 'You are not allowed to do this.')
+    if (!quorlIDs.length) throw new HttpError(403, 'You don’t have permission to do this.')
     const categoryNames = new Map(categoriesOf(server.db, quorlIDs).map(({ ID, name }) => [ID, name]))
     const rows = loadRows(reader, filters, quorlIDs, categoryNames)
     const selectedColumns = reportFields.map(field => ({ label: ideaExportLabel(field, texts), ...columns[field] }))
     // Add this remark even if no ideas were left out. Otherwise it would reveal whether there are hidden ideas.
-    const remark = filters.isForAll ? texts.t('Ideas that are not for everybody are left out.', 'ideas') : undefined
+    const remark = filters.isForAll ? texts.t('Only ideas for everybody are included.', 'ideas') : undefined
     return { ...tableOf(selectedColumns, rows), remark }
   },
 }

@@ -48,7 +48,7 @@ export function ideaStepRoutes(app: FastifyInstance) {
       const { userID } = sessionOf(request)
       const entry = requireEntry(request, { kind: 'idea', ID: Number(ideaID), dayID: 0 })
       const post = postRow(db, entry.ID)!
-      if (!rightsOn(db, post, userID).state) throw new HttpError(403, 'You are not allowed to do this.')
+      if (!rightsOn(db, post, userID).state) throw new HttpError(403, 'You don’t have permission to do this.')
       if (!hasContent(reason)) throw new HttpError(400, 'Please enter a reason')
       const newStep = { status: newStatus, reason: cleanHtml(reason), createrID: userID, createTime: unixNow() }
       const previousSteps = stepsOf(db, post)

@@ -41,7 +41,7 @@ test('users who manage ideas set their status with a reason, and export them as 
   expect((await call('submitNewStatus', { ...decision, reason: '<p><br></p>' })).success).toBe(false)
   expect((await call('submitNewStatus', decision)).success).toBe(true)
   const other = { ...decision, newStatus: 'red' }
-  expect((await call('submitNewStatus', { ...other, knownSteps: 0 })).error).toMatch('Somebody else')
+  expect((await call('submitNewStatus', { ...other, knownSteps: 0 })).error).toMatch('Someone else')
 
   const { notifications } = (await hotel.post('/notifications.json', {}, ben)).json()
   expect(notifications).toMatchObject([{ itemID: ideaID }])

@@ -114,7 +114,7 @@ test('concurrent changes of a poll conflict, and an answer that one user keeps i
 
 test('only selected users may vote, until the poll has ended', async () => {
   const { vote, edit, ann, read } = await openPoll({ recipientChoice: 3, recipients: [1] })
-  expect((await vote([0])).error).toMatch('not allowed')
+  expect((await vote([0])).error).toMatch('permission')
   expect((await vote([0], ann)).success).toBe(true)
   await edit({ recipientChoice: -1, deadline: unixNow() - 60 })
   expect((await vote([1], ann)).error).toMatch('ended')

@@ -60,7 +60,8 @@ export function pollRoutes(app: FastifyInstance, description: PostDescription) {
   /** Returns the post, or throws if the user may not manage it. */
   function requireManagedPost(request: FastifyRequest, ID: Id): PostRow {
     const entry = requireEntry(request, { kind, ID: Number(ID), dayID: 0 })
-    if (!entry.rights(sessionOf(request).userID).close) throw new HttpError(403, 'You are not allowed to do this.')
+    if (!entry.rights(sessionOf(request).userID).close)
+      throw new HttpError(403, 'You don’t have permission to do this.')
     return postRow(db, entry.ID)!
   }
 
@@ -167,12 +168,12 @@ const hasReadPost = (db: Database, { kind, ID }: PostRow, userID: number): boole
 
 /** Stores a user's vote, which replaces the previous one. */
 function vote(db: Database, poll: PollRow, userID: number, answerIDs: number[]) {
-  if (!votersOf(db, poll).includes(userID)) throw new HttpError(403, 'You are not allowed to do this.')
+  if (!votersOf(db, poll).includes(userID)) throw new HttpError(403, 'You don’t have permission to do this.')
   if (isOver(poll)) throw new HttpError(409, 'Voting has ended.')
   if (poll.choice && answerIDs.length > poll.choice) throw new HttpError(400, 'You have chosen too many answers')
   const validIDs = answersOf(db, poll).map(({ ID }) => ID)
   if (answerIDs.some(ID => !validIDs.includes(ID))) {
-    throw new HttpError(409, 'The answers have changed. Please look at them once more.')
+    throw new HttpError(409, 'The answers have changed. Please check them again.')
   }
   db.transaction(() => {
     db.run('DELETE FROM pollVotes WHERE pollID = ? AND userID = ?', poll.ID, userID)

@@ -55,7 +55,7 @@ export const postPdf = ({ kind, pdfParts, chat }: PostDescription): PdfReport<{ 
     const { userID } = session
     const entry = requireEntry(reader, { kind, ID: Number(ID), dayID: 0 })
     const post = postRow(db, entry.ID)!
-    if (!rightsOn(db, post, userID).extract) throw new HttpError(403, 'You are not allowed to do this.')
+    if (!rightsOn(db, post, userID).extract) throw new HttpError(403, 'You don’t have permission to do this.')
     const threads = options.comments ? commentPool(db, entry, userID).threads : []
     const comments = threads.flatMap(thread => Object.values(thread.comments))
     const guest = chat?.guest(db, post)

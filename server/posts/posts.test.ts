@@ -18,7 +18,7 @@ test('returns the invalid fields of a post, and rejects users who may not write 
     (await hotel.post('/news/create', { ...post, ...fields }, who)).json()
   const invalid = await save({ title: ' ', text: '<p><br></p>', tags: 'x'.repeat(101) })
   expect(invalid.dataValidation.fields.map((field: { name: string }) => field.name)).toEqual(['title', 'text', 'tags'])
-  expect((await save({ public: 1 })).error).toMatch('who may read')
+  expect((await save({ public: 1 })).error).toMatch('who can read')
   // Groups of other quorls are ignored.
   expect((await save({ public: 1, groupRecipients: [2] })).success).toBe(false)
   for (const [who, quorlID] of [

@@ -92,7 +92,7 @@ function changePost(request: SaveRequest, description: PostDescription, postID: 
   const entry = requireEntry(request, { kind, ID: Number(postID), dayID: 0 })
   const { ID, quorlID } = entry
   const { edit: mayEdit, close: mayPublish } = entry.rights(sessionOf(request).userID)
-  if (!mayEdit) throw new HttpError(403, 'You are not allowed to do this.')
+  if (!mayEdit) throw new HttpError(403, 'You don’t have permission to do this.')
   if (mayPublish) requireRecipients(request, kind, quorlID)
   const previous = postRow(db, ID)!
   // Without an upload session the files are unchanged.
@@ -181,7 +181,7 @@ function requireRecipients(
 ) {
   if (isForEverybody(body, kind) || body.type === 'TEMPLATE') return
   const recipients = recipientsInQuorl(db, quorlID, { user: body.recipients, group: body.groupRecipients })
-  if (!recipients.user.length && !recipients.group.length) throw new HttpError(400, 'Please choose who may read this')
+  if (!recipients.user.length && !recipients.group.length) throw new HttpError(400, 'Please choose who can read this')
   // A new post may come from a draft or template that still names users who have left, and groups without members.
   if (mustBeActive && !usersIn(db, quorlID, recipients, areaInfo(kind).lock!).length) {
     throw new HttpError(400, 'All recipient accounts are deactivated. Please select different recipients.')
@@ -251,7 +251,7 @@ function categoryOf(db: Database, body: SavePostRequest, quorlID: number, previo
   // Templates and drafts need no category. Other forms send none if they couldn't load the categories.
   if (!name) return isTemplate ? undefined : previousID
   const categoryID = ideaCategoryNamed(db, quorlID, name)
-  if (!categoryID && !isTemplate) throw new HttpError(400, 'This category does not exist any more')
+  if (!categoryID && !isTemplate) throw new HttpError(400, 'This category no longer exists')
   return categoryID
 }
 

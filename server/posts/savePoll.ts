@@ -29,7 +29,7 @@ export function savePoll(
   const { db } = server
   const { userID } = sessionOf(request)
   const answers = readAnswers(db, body, previous)
-  if (!body.title.trim()) throw new HttpError(400, 'Please write what you want to know')
+  if (!body.title.trim()) throw new HttpError(400, 'Please enter your question')
   if (answers.kept.length + answers.added.length < 2) throw new HttpError(400, 'A poll needs at least two answers')
   const rules = readRules(db, userID, body, previous)
   db.transaction(() => {
@@ -124,7 +124,7 @@ function requireVotesKept(db: Database, pollID: number, deletesAllVotes: boolean
   const lostVotes = votesOf(db, pollID).filter(({ answerID }) => deletesAllVotes || !keptIDs.includes(answerID))
   if (!lostVotes.length) return
   const votesAtStake: VotesAtStake = { votes: deletesAllVotes ? 'all' : 'removed' }
-  throw new HttpError(409, 'The answers have changed. Please look at them once more.', votesAtStake)
+  throw new HttpError(409, 'The answers have changed. Please check them again.', votesAtStake)
 }
 
 function writeAnswers(db: Database, pollID: number, { kept, added }: Answers) {
@@ -142,6 +142,6 @@ function writeRecipients(db: Database, pollID: number, quorlID: number, request:
   const { recipients: user, groupRecipients: group } = request
   insertForRecipients(db, 'pollRecipients', { pollID }, quorlID, { user, group })
   if (!db.get('SELECT 1 FROM pollRecipients WHERE pollID = ?', pollID)) {
-    throw new HttpError(400, 'Please choose who may vote')
+    throw new HttpError(400, 'Please choose who can vote')
   }
 }

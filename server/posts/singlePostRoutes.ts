@@ -83,7 +83,7 @@ export function singlePostRoutes(app: FastifyInstance, description: PostDescript
   function requirePostRight(request: FastifyRequest, ID: Id, right: PostRight): Entry {
     const entry = requirePost(request, ID)
     const rights = rightsOn(db, postRow(db, entry.ID)!, sessionOf(request).userID)
-    if (!rights[right]) throw new HttpError(403, 'You are not allowed to do this.')
+    if (!rights[right]) throw new HttpError(403, 'You don’t have permission to do this.')
     return entry
   }
 

@@ -160,7 +160,7 @@ const latestTime = 2 ** 32
 function readCursor(text: string | undefined) {
   if (!text) return { attempt: 0, queryIndex: 0, before: firstID(latestTime) }
   const [, attempt, queryIndex, before] = /^([0-2])\.(\d)\.(\d{1,16})$/.exec(text) ?? []
-  if (!before) throw new HttpError(400, 'This list has changed. Please load it again.')
+  if (!before) throw new HttpError(400, 'This list has changed. Please reload it.')
   return { attempt: Number(attempt), queryIndex: Number(queryIndex), before: Number(before) }
 }
 

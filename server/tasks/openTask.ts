@@ -57,5 +57,5 @@ export function requireTaskRight(
 ): OccurrenceRow {
   const occurrence = openTask(request, address)
   if (rightsOn(request.server.db, occurrence, sessionOf(request).userID)[right]) return occurrence
-  throw new HttpError(403, 'You are not allowed to do this.')
+  throw new HttpError(403, 'You don’t have permission to do this.')
 }

@@ -70,7 +70,7 @@ test.for<[string, boolean, Changes, string]>([
   ['an external observer', true, { observers: { user: [dora] } }, 'external'],
   ['a recipient who is locked out', false, forDora, 'external,noTasks'],
 ])(
-  'details, lists, search, activities and exports agree on who may read a task: %s',
+  'details, lists, search, activities and exports agree on who can read a task: %s',
   async ([, expected, changes, states]) => {
     const { create, call, detail, titles, app } = await openTaskHotel()
     app.db.run('UPDATE memberships SET states = ? WHERE userID = ?', states.replace(',noTasks', ''), dora)

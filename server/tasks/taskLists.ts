@@ -67,7 +67,7 @@ export function listOfType(db: Database, type: string, quorlID?: number): TaskLi
   const builtInList = builtInListsByType.get(type)
   if (builtInList) return builtInList
   const tool = toolsOf(db, quorlID).find(tool => tool.v2_tasks_type === type)
-  if (!tool) throw new HttpError(400, 'This hotel has no such entries')
+  if (!tool) throw new HttpError(400, 'This hotel doesn’t have this kind of entry')
   return toolList(tool)
 }
 

@@ -99,7 +99,7 @@ export function singleTaskRoutes(app: FastifyInstance) {
     (request): OnlyHersAnswer => {
       const quorlID = requireQuorl(request, request.body.quorlID)
       const { userID } = sessionOf(request)
-      if (!isAdmin(db, userID, quorlID)) throw new HttpError(403, 'You are not allowed to do this.')
+      if (!isAdmin(db, userID, quorlID)) throw new HttpError(403, 'You don’t have permission to do this.')
       const openTasks = tasksWithoutOtherRecipient(db, Number(request.body.userID), quorlID)
       const readable = openTasks.slice(0, 10).filter(occurrence => mayRead(db, occurrence, userID))
       return { success: true, count: openTasks.length, titles: readable.map(({ title }) => title) }

@@ -87,7 +87,7 @@ test('types can be moved, but not below themselves or to another quorl', async (
   const refused: [Partial<TypeSaveRequest>, string][] = [
     [{ typeID: lift, parentID: door }, 'A type can not be child of itself.'],
     [{ typeID: lift, parentID: lift }, 'A type can not be child of itself.'],
-    [{ typeID: lift, parentID: elsewhere }, 'This can’t move to another hotel.'],
+    [{ typeID: lift, parentID: elsewhere }, 'This can’t be moved to another hotel.'],
     [{ typeID: lift, parentID: otherTree }, 'This no longer exists.'],
     [{ typeID: 999, parentID: root }, 'This no longer exists.'],
     [{ parentID: 0 }, 'This no longer exists.'],

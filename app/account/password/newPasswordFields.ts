@@ -26,13 +26,13 @@ export const newPasswordFields = ({ pwd1 }: NewPassword, { policy, old }: Option
     check(password) {
       const violatedRules = passwordPolicy.faults(policy, String(password), lang)
       if (violatedRules.length) return violatedRules.join(' ')
-      return password === old && lang.t('The new password must differ from the old one.', 'user')
+      return password === old && lang.t('The new password must be different from the old one.', 'user')
     },
   },
   {
     name: 'pwd2',
     type: 'password',
-    label: lang.t('Repeat the new password', 'user'),
+    label: lang.t('Confirm new password', 'user'),
     required: true,
     check: password => password !== pwd1 && lang.t('The passwords do not match.', 'user'),
   },

@@ -14,7 +14,7 @@ export const showLogin = (headline: string, name: string, login: string, passwor
   confirmModal.showMessage({
     headline,
     text: [
-      lang.t('%name signs in with the name "%login" and the password "%password".', 'user', {
+      lang.t('%name can sign in with the name “%login” and the password “%password”.', 'user', {
         '%name': name,
         '%login': login,
         '%password': password,

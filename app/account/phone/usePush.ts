@@ -8,7 +8,7 @@ import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import { onScopeDispose, ref } from 'vue'
 
 export const unavailableText = () =>
-  lang.t('This browser can’t tell you what is new while the app is closed. Check the bell above.', 'user')
+  lang.t('This browser can’t notify you while the app is closed. Check the bell at the top instead.', 'user')
 
 /** Returns the state of push notifications on this device, and a function that asks for permission. */
 export function usePush() {

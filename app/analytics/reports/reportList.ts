@@ -60,7 +60,7 @@ export const reportList = (types: Record<string, ReportTypeInfo>): ListDescripti
     sortField(),
   ],
   section: () => lang.t('Scheduled reports', 'report'),
-  empty: lang.t('No scheduled reports yet. To get one, choose “Schedule” where you export something.', 'report'),
+  empty: lang.t('No scheduled reports yet. To create one, export something and choose “Schedule”.', 'report'),
 })
 
 /** List settings for the scheduled reports of one module. This filter is fixed, and ignores the URL. */
@@ -87,6 +87,6 @@ export function areaDocuments(area: ReportArea): ListDescription<ReportSchedule>
   return {
     ...list,
     filters: [only, periodFilterField()],
-    empty: lang.t('No documents yet. They come from scheduled reports that are kept in analytics.', 'report'),
+    empty: lang.t('No documents yet. Scheduled reports saved in analytics will show up here.', 'report'),
   }
 }

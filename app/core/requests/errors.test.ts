@@ -5,8 +5,8 @@ import { errorText } from './errors.ts'
 const unexpected = 'Sorry, an unexpected error occured. Please try again or inform the support team.'
 
 test.each<[failure: unknown, words: string]>([
-  [failed(0), 'No answer yet. Please check your internet connection.'],
-  [failed(502, 'a page of a proxy'), 'No answer yet. Please check your internet connection.'],
+  [failed(0), 'No response yet. Please check your internet connection.'],
+  [failed(502, 'a page of a proxy'), 'No response yet. Please check your internet connection.'],
   [failed(400, { success: false, error: 'Taken by Ann' }), 'Taken by Ann'],
   [failed(403, 'a page of a proxy'), 'Forbidden'],
   [

@@ -78,7 +78,7 @@ function translateReason({ key, data }: Reason): string {
 /** Returns the error message for the user. `failure` is a failed request, or a text of the app itself. */
 export function errorText(failure: unknown): string {
   if (isUnsent(failure)) return lang.t('No Internet Connection (offline mode)', 'errorHandler')
-  if (isNetworkError(failure)) return lang.t('No answer yet. Please check your internet connection.', 'errorHandler')
+  if (isNetworkError(failure)) return lang.t('No response yet. Please check your internet connection.', 'errorHandler')
 
   const reasonsText = errorReasons(failure).map(translateReason).join(' ')
   const statusText = failure instanceof RequestError && statusTexts[failure.status]?.()

@@ -68,7 +68,7 @@ export const newVersion = {
    */
   whenItOpensText: () =>
     staysSignedIn()
-      ? lang.t('The new version opens when you go to the next page.', 'mobileApp')
+      ? lang.t('The new version opens when you go to another page.', 'mobileApp')
       : lang.t('The new version opens when you sign in again.', 'mobileApp'),
 
   follow() {

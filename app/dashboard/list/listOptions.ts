@@ -16,7 +16,7 @@ import { isStillTrue } from './listHeading.ts'
 const cellsField = (options: BoardList['cells']): FilterField => ({
   params: { cells: '' },
   input: texts => ({
-    field: { name: 'cells', type: 'choices', label: lang.t('What each row says', 'dashboard'), options },
+    field: { name: 'cells', type: 'choices', label: lang.t('What each row shows', 'dashboard'), options },
     value: texts.cells!.split(',').filter(Boolean),
     write(selectedNames: string[]) {
       const namesInOrder = options.map(({ value }) => value).filter(name => selectedNames.includes(name))

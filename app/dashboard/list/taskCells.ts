@@ -67,7 +67,10 @@ export const taskCells: Cells<TaskEvent> = {
   priority: { label: () => lang.t('Priority', 'dashboard'), marks: entry => [priorityBadge(entry)] },
   checklistInfo: { label: () => lang.t('Checklist', 'dashboard'), count: checklistCount },
   deadline: { label: () => lang.t('Due', 'dashboard'), marks: deadlineBadges },
-  daysToDeadline: { label: () => lang.t('Days to the deadline', 'dashboard'), marks: entry => [deadlineBadge(entry)] },
+  daysToDeadline: {
+    label: () => lang.t('Days until the deadline', 'dashboard'),
+    marks: entry => [deadlineBadge(entry)],
+  },
   doneDays: {
     label: () => lang.t('Done', 'tasks'),
     marks: entry => (isDone(entry) ? badgesOf(entry) : []),

@@ -5,7 +5,7 @@ import type { ModuleKind } from '../moduleKind.ts'
 
 const headings: Record<ConfigOf<'tippUpdate'>['type'], () => string> = {
   tipps: () => lang.t('Tips', 'dashboard'),
-  updates: () => lang.t('News about the app', 'home'),
+  updates: () => lang.t('What’s new in the app', 'home'),
   tippsAndUpdates: () => lang.t('Tips and news', 'dashboard'),
 }
 

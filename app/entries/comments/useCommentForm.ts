@@ -21,7 +21,7 @@ const emptyComment = '<p></p>'
 const uploadTimeoutMs = 10_000
 
 function errorTextOf(failure: unknown): string {
-  const hint = lang.t('Your comment is kept here: send it again later.', 'comments')
+  const hint = lang.t('Your comment is saved here. Try sending it again later.', 'comments')
   return isNetworkError(failure) ? `${errorText(failure)} – ${hint}` : errorText(failure)
 }
 

@@ -8,9 +8,9 @@ export const namesIn = ({ changedBy = [] }: Conflict) => lang.list(changedBy)
 export const headlineOf = (conflict: Conflict) =>
   conflict.isOwn
     ? lang.t('You, on another device', 'templates')
-    : lang.t('%name has changed this, too', 'templates', { '%name': namesIn(conflict) })
+    : lang.t('%name also changed this', 'templates', { '%name': namesIn(conflict) })
 
 export const takeText = (conflict: Conflict) =>
   conflict.isOwn
-    ? lang.t('Use the other', 'templates')
+    ? lang.t('Use the other version', 'templates')
     : lang.t('Use %name’s', 'templates', { '%name': namesIn(conflict) })

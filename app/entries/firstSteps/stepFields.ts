@@ -47,7 +47,7 @@ export function stepFields(
     case 'abb':
       return accepted(lang.t('I accept the terms of use of %name.', 'user', name))
     case 'pa':
-      return accepted(lang.t('I agree that %name handles my data as the privacy policy says.', 'user', name))
+      return accepted(lang.t('I agree that %name handles my data as described in the privacy policy.', 'user', name))
     case 'gender':
       return [
         { name: 'gender', type: 'radio', label: lang.t('Gender', 'user'), options: genders(), required: true },

@@ -18,41 +18,44 @@ export function stepText(kind: StepKind, name: string, canDecline: boolean): Ste
     case 'abb':
       return {
         headline: lang.t('Terms of use', 'user'),
-        about: lang.t('They say what you and the hotel can expect from this app.', 'user'),
+        about: lang.t('The terms explain what you and the hotel can expect from this app.', 'user'),
       }
     case 'pa':
       return {
         headline: lang.t('Privacy', 'user'),
         about: canDecline
           ? lang.t('If you decline, you won’t see anything from %name in this app.', 'user', { '%name': name })
-          : lang.t('The privacy policy says what is stored about you, and who sees it.', 'user'),
+          : lang.t('The privacy policy explains what’s stored about you and who can see it.', 'user'),
       }
     case 'gender':
       return {
         headline: lang.t('About you', 'user'),
-        about: lang.t('So that messages from your hotel address you in the right way.', 'user'),
+        about: lang.t('This way, messages from your hotel address you correctly.', 'user'),
       }
     case 'picture':
       return {
         headline: lang.t('Profile picture', 'user'),
-        about: lang.t('Colleagues find you faster with a picture. You can also add it later, in your profile.', 'user'),
+        about: lang.t(
+          'A picture helps colleagues find you faster. You can also add one later in your profile.',
+          'user',
+        ),
       }
     case 'newPin':
       return {
         headline: lang.t('PIN', 'user'),
-        about: lang.t('When the app has locked itself, this code opens it again.', 'user'),
+        about: lang.t('When the app locks itself, you can unlock it with this code.', 'user'),
       }
     case 'emailSettings':
       return {
         headline: lang.t('E-mail', 'user'),
         about: sendsMails()
-          ? lang.t('With an e-mail address you can also get a new password yourself if you forget yours.', 'user')
-          : lang.t('Your hotel sends no e-mail notifications.', 'user'),
+          ? lang.t('With an e-mail address, you can also reset your password yourself if you forget it.', 'user')
+          : lang.t('Your hotel doesn’t send e-mail notifications.', 'user'),
       }
     case 'newPwd':
       return {
-        headline: lang.t('A password of your own', 'user'),
-        about: lang.t('From now on you sign in with it. Keep it to yourself.', 'user'),
+        headline: lang.t('Your own password', 'user'),
+        about: lang.t('You’ll use it to sign in from now on. Don’t share it with anyone.', 'user'),
       }
   }
 }

@@ -42,7 +42,7 @@ async function chooseUse() {
   ]
   if (draft) {
     const title = draft.title || lang.t('Untitled', 'templates')
-    options.unshift({ value: 'draft', text: lang.t('Go on with “%title”', 'templates', { '%title': title }) })
+    options.unshift({ value: 'draft', text: lang.t('Continue with “%title”', 'templates', { '%title': title }) })
   }
   isChoosing = true
   const use = await chooseOption(lang.t('Use shared file in:', 'checklist'), options, { lasts: true })

@@ -12,7 +12,7 @@ const askWhetherToEdit = () =>
   confirmModal.ask({
     headline: lang.t('Post is already being edited', 'home'),
     text: lang.t(
-      'Somebody else is editing this right now. You can edit it, too: if you both change the same thing, you will be asked which to keep.',
+      'Someone else is editing this right now. You can edit it, too. If you both change the same thing, you’ll be asked which version to keep.',
       'home',
     ),
     buttons: [

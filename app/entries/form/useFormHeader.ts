@@ -48,7 +48,7 @@ export function useEntryFormHeader({ isReady, isSending, hasUnsavedChanges, draf
     }
     if (!hasFailed.value && !hasUnsavedChanges()) return ''
     return localDrafts.isStored.value
-      ? lang.t('Kept on this device', 'templates')
+      ? lang.t('Saved on this device', 'templates')
       : lang.t('Draft not saved', 'templates')
   })
   watchEffect(() => {

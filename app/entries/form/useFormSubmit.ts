@@ -42,13 +42,13 @@ interface SubmitContext<Values extends object, Entry extends EntryRecord, Reques
 /** Tells the user that the form couldn't be sent (`isToSend`) or saved as a draft, because there is no connection. */
 function showOfflineMessage({ isToSend, isStored }: { isToSend: boolean; isStored: boolean }) {
   const nextStep = isToSend
-    ? lang.t('There is no connection. You will be asked to send it as soon as there is one.', 'templates')
-    : lang.t('There is no connection. You will find it under “Drafts”.', 'templates')
+    ? lang.t('You’re offline. You’ll be asked to send it as soon as you’re back online.', 'templates')
+    : lang.t('You’re offline. You’ll find it under “Drafts”.', 'templates')
   if (isStored) {
-    void confirmModal.showMessage({ headline: lang.t('Kept on this device', 'templates'), text: nextStep })
+    void confirmModal.showMessage({ headline: lang.t('Saved on this device', 'templates'), text: nextStep })
     return
   }
-  const warning = lang.t('No answer yet. Keep the app open until there is one.', 'mobileApp')
+  const warning = lang.t('Still waiting for a response. Please keep the app open.', 'mobileApp')
   void confirmModal.showMessage({ headline: lang.t('Not sent yet', 'templates'), text: `${nextStep} ${warning}` })
 }
 

@@ -3,5 +3,5 @@ import { lang } from '@/i18n/lang.ts'
 
 export const unsavedChangesTexts = (): Partial<LeaveTexts> => ({
   headline: lang.t('Discard changes?', 'tasks'),
-  text: lang.t('What you have changed here is not saved yet.', 'tasks'),
+  text: lang.t('You have unsaved changes.', 'tasks'),
 })

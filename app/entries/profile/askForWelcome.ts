@@ -18,7 +18,7 @@ export async function askForWelcome(
 
   const answer = await confirmModal.ask({
     headline: lang.t('Send a welcome message?', 'welcomeMessage'),
-    text: lang.t('%name will find it after signing in for the first time.', 'welcomeMessage', {
+    text: lang.t('%name will see it after signing in for the first time.', 'welcomeMessage', {
       '%name': `${givenName} ${surName}`,
     }),
     buttons: [

@@ -98,13 +98,13 @@ const otherHotelsSection = (values: ProfileValues, context: ProfileContext): For
       component: OtherHotelsInput,
       settings: { networks: context.networks, about: jobText(values, context) },
       label: lang.t('Other hotels', 'user'),
-      hint: lang.t('Choose a group in another hotel, and this person works there, too.', 'user'),
+      hint: lang.t('If this person also works in another hotel, choose a group there.', 'user'),
     },
   ],
 })
 
 const pictureSection = ({ places }: ProfileContext): FormSection<ProfileValues> => ({
-  section: lang.t('Who sees the picture', 'user'),
+  section: lang.t('Who can see the picture', 'user'),
   open: false,
   fields: [
     {

@@ -104,7 +104,7 @@ export const filterDetails = (filters: Filters, values: AnyValues): ReportFilter
 
 function daysError({ name, from, to }: ChosenPeriod) {
   if (name !== 'custom') return undefined
-  if (!from && !to) return lang.t('Please choose the first and the last day.', 'tasks')
+  if (!from && !to) return lang.t('Please choose the first and last day.', 'tasks')
   return periodOrderError(from, to)
 }
 

@@ -53,7 +53,7 @@ export const noPeriod: ChosenPeriod = { name: null, from: null, to: null }
 
 /** Returns an error text if the first or the last day of a custom period is missing. */
 export const needsDays = ({ name, from, to }: ChosenPeriod) =>
-  name !== 'overall' && !(from && to) && lang.t('Please choose the first and the last day.', 'tasks')
+  name !== 'overall' && !(from && to) && lang.t('Please choose the first and last day.', 'tasks')
 
 /** Converts a period to the parameters that most requests expect. */
 export const daysOf = ({ name, from, to }: ChosenPeriod) => ({

@@ -68,7 +68,8 @@ function targetText({ outputAs, recipients: { length: count }, article }: Output
 /** Returns a short text that says where the reports are sent, such as "E-mail to 2". */
 export function outputText(schedule: Pick<ReportSchedule, 'outputAs' | 'recipientEmails' | 'article'>): string {
   const { outputAs, article } = schedule
-  if (outputAs === 'email') return lang.t('E-mail to %count', 'report', { '%count': recipientsOf(schedule).length })
+  if (outputAs === 'email')
+    return lang.t('E-mail recipients: %count', 'report', { '%count': recipientsOf(schedule).length })
   if (outputAs === 'analytics') return lang.t('Analytics', 'statistic')
   return article ? lang.labelled(lang.t('Article', 'report'), article) : lang.t('Article', 'report')
 }

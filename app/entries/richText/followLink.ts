@@ -64,7 +64,7 @@ function currentRules(): LinkRules {
 
 async function warnThenOpen(address: string, warning: Warning) {
   const isRemembered = ref(false)
-  const rememberLabel = lang.t('Do not show again for %address', 'linkedText', { '%address': address })
+  const rememberLabel = lang.t('Don’t show this again for %address', 'linkedText', { '%address': address })
   const isConfirmed = await confirmModal.ask({
     headline: lang.t('Warning!', 'linkedText'),
     text: lang.t('You are about to leave %domain. Do you want to continue?', 'linkedText', {

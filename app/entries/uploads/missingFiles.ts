@@ -11,11 +11,11 @@ export function showDeletedFiles(files: AttachmentRecord[], isFormOld = false) {
   if (!visibleFiles.length) return
   const names = visibleFiles.map(({ title }) => title)
   const nameList = lang.list(names)
-  const explanation = lang.t('This form was open for so long that these files are gone: %names', 'attachments', {
+  const explanation = lang.t('These files are gone because the form was open for too long: %names', 'attachments', {
     '%names': nameList,
   })
   void confirmModal.showMessage({
-    headline: lang.t('Please add these files once more', 'attachments'),
+    headline: lang.t('Please add these files again', 'attachments'),
     text: isFormOld ? explanation : nameList,
     bold: names,
   })

@@ -183,7 +183,7 @@ it('requests a new ticket once if the old one has expired, and names the lost fi
   await server[0]!.answer(arrives(4, 'template'))
   expect((await adding)?.title).toBe('template')
   expect(titles(api.uploaded)).toEqual(['of the entry', 'template'])
-  expect(JSON.stringify(openDialogs.map(({ props }) => props))).toMatch(/these files are gone: added"/)
+  expect(JSON.stringify(openDialogs.map(({ props }) => props))).toMatch(/form was open for too long: added"/)
 })
 
 const failed = { title: 'a', state: 'failed', progress: 0, movedAt: 0 } as const

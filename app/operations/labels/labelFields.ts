@@ -191,7 +191,7 @@ function ruleFields(
         {
           name: 'criticalTimeDiff',
           type: 'number',
-          label: lang.t('Maximum minutes between guests', 'housekeeping'),
+          label: lang.t('Maximum minutes between departure and arrival', 'housekeeping'),
           required: true,
           min: 0,
           max: 1439,
@@ -213,13 +213,13 @@ function periodFields(
   end: { name: 'etaEnd' | 'etdEnd'; label: string },
 ): Field[] {
   function checkTime(time: number | null): string | undefined {
-    return timeToMinutes(time) ? undefined : lang.t('Please choose a time later than 00:00.', 'housekeeping')
+    return timeToMinutes(time) ? undefined : lang.t('Please choose a time after midnight.', 'housekeeping')
   }
   function checkEnd(time: number | null): string | undefined {
     const timeError = checkTime(time)
     if (timeError) return timeError
     const isBeforeStart = timeToMinutes(time)! < timeToMinutes(values[start.name])!
-    return isBeforeStart ? lang.t('The end is before the start.', 'housekeeping') : undefined
+    return isBeforeStart ? lang.t('The end can’t be before the start.', 'housekeeping') : undefined
   }
   return [
     { ...start, type: 'time', required: true, check: checkTime },
@@ -239,7 +239,7 @@ function intervalFields(values: LabelValues, labels: HousekeepingLabel[]): Field
       label: lang.t('When rooms are cleaned', 'housekeeping'),
       check: () =>
         cleansNever(labelOptions(values, { role: 'interval' })) &&
-        lang.t('Please leave at least one weekday on which rooms are cleaned.', 'housekeeping'),
+        lang.t('Please keep at least one weekday for cleaning.', 'housekeeping'),
     },
     {
       name: 'isGreenOption',
@@ -273,13 +273,13 @@ function cleaningDayFields(labels: HousekeepingLabel[]): Field[] {
     {
       name: 'cleaningDayLabels',
       type: 'choices',
-      label: lang.t('Also done on days with cleaning', 'housekeeping'),
+      label: lang.t('Extra tasks on cleaning days', 'housekeeping'),
       options: labelOptionsOf(taskLabels),
     },
     {
       name: 'allowedLabels',
       type: 'choices',
-      label: lang.t('Done on days without cleaning, too', 'housekeeping'),
+      label: lang.t('Also done on days without cleaning', 'housekeeping'),
       options: labelOptionsOf([...pmsLabels, ...taskLabels]),
     },
     {
@@ -324,7 +324,7 @@ function manualActionFields(isAllowed: boolean, quorlID: Id, { flag, groups, but
       users: false,
       groupsWithoutUsers: true,
       quorlID,
-      hint: lang.t('Supervisors always can.', 'housekeeping'),
+      hint: lang.t('Supervisors can always do this.', 'housekeeping'),
     },
     { ...buttonText, type: 'text', maxlength: 250 },
   ]

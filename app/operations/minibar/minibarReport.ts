@@ -64,7 +64,7 @@ export function minibarReport(quorlID: Id): ReportOffer<Selection> {
         options: [
           { value: 'allRoomCharges', label: lang.t('Charges for all rooms', 'housekeeping') },
           { value: 'roomCharges', label: lang.t('Charges for one room', 'housekeeping') },
-          { value: 'minibarUsageStats', label: lang.t('What is taken most', 'housekeeping') },
+          { value: 'minibarUsageStats', label: lang.t('What guests take most', 'housekeeping') },
         ],
       },
       kind === 'roomCharges' && {

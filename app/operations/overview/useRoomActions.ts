@@ -66,7 +66,7 @@ export function useRoomActions(
     }
     const message = {
       headline: lang.labelled(workName, lang.list(facts)),
-      text: lang.t('There is nothing to do on this day.', 'housekeeping'),
+      text: lang.t('Nothing to do on this day.', 'housekeeping'),
     }
     if (!mayManage.value || !isToday.value) return confirmModal.showMessage(message)
     const wantsChange = await confirmModal.ask({ ...message, yes: lang.t('Change room status', 'housekeeping') })

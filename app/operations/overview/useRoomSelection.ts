@@ -90,7 +90,7 @@ export function useRoomSelection({ flavour, config, isToday }: HotelDay, rooms: 
     const headline = lang.t('Assign', 'housekeeping')
     const worksByRoutine = groupBy(rows.flatMap(worksIn), ({ routineID }) => routineID)
     if (!worksByRoutine.size) {
-      await confirmModal.showMessage({ headline, text: lang.t('There is nothing to do on this day.', 'housekeeping') })
+      await confirmModal.showMessage({ headline, text: lang.t('Nothing to do on this day.', 'housekeeping') })
       return false
     }
     // Only work of the same routine can be assigned together.

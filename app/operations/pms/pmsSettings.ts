@@ -20,7 +20,7 @@ export function pmsSettings(): SettingsEntry[] {
       to: '/settings/pmsFields',
       icon: mdiSwapHorizontalBold,
       title: lang.t('Reservation system', 'housekeeping'),
-      about: lang.t('What it says about guests and rooms', 'housekeeping'),
+      about: lang.t('What it tells the app about guests and rooms', 'housekeeping'),
     },
   ]
 }

@@ -62,7 +62,7 @@ function publishingFields(
   const choice: FormField<PostForm> = {
     name: 'publishTime',
     type: 'radio',
-    label: lang.t('When is it published?', 'news'),
+    label: lang.t('When should it be published?', 'news'),
     options: [
       { value: 'now', label: lang.t('At once', 'news') },
       { value: 'datetime', label: lang.t('Later', 'news') },
@@ -84,10 +84,10 @@ function publishingFields(
 }
 
 const archiveOptions = (): FieldOption[] => [
-  { value: '', label: lang.t('Each reader archives it', 'news') },
-  { value: 'datetime', label: lang.t('On a certain day', 'news') },
+  { value: '', label: lang.t('Readers archive it themselves', 'news') },
+  { value: 'datetime', label: lang.t('On a specific day', 'news') },
   { value: 'time', label: lang.t('After some time', 'news') },
-  { value: 'activity', label: lang.t('After some comments', 'news') },
+  { value: 'activity', label: lang.t('After a number of comments', 'news') },
 ]
 
 /** Returns the fields for when to archive a post automatically. */
@@ -148,7 +148,7 @@ const archiveDelayFields = ({ deactivateDays }: PostForm): FormField<PostForm>[]
     required: true,
     min: 0,
     max: 23,
-    check: hours => !hours && !deactivateDays && lang.t('Please enter how long it stays.', 'news'),
+    check: hours => !hours && !deactivateDays && lang.t('Please enter how long to show it.', 'news'),
   },
 ]
 
@@ -183,7 +183,7 @@ function readerFields(values: PostForm, context: FieldContext): (FormField<PostF
       quorlID,
       exclusionStates,
       users: false,
-      label: lang.t('Other groups that may read it', 'news'),
+      label: lang.t('Other groups that can read it', 'news'),
     },
   ]
 }
@@ -212,7 +212,7 @@ export function postFields(values: PostForm, context: FieldContext): FormEntry<P
     ...contentFields,
     // Before a post is published, there is nobody to notify of changes.
     !isNew &&
-      isPublished && { name: 'tellsChange', type: 'flag', label: lang.t('Tell people about this change', 'news') },
+      isPublished && { name: 'tellsChange', type: 'flag', label: lang.t('Notify people about this change', 'news') },
     ...readerFields(values, context),
     ...(hasArchive ? publishingFields(values, context) : []),
     ...(hasArchive ? archiveFields(values, context) : []),
@@ -220,10 +220,8 @@ export function postFields(values: PostForm, context: FieldContext): FormEntry<P
     isNew && {
       name: 'notifies',
       type: 'flag',
-      label: isScheduled
-        ? lang.t('Tell people when it is published', 'news')
-        : lang.t('Tell people about it now', 'tasks'),
+      label: isScheduled ? lang.t('Notify people when it’s published', 'news') : lang.t('Notify people now', 'tasks'),
     },
-    { name: 'recipientEdit', type: 'flag', label: lang.t('Readers may make changes', 'news') },
+    { name: 'recipientEdit', type: 'flag', label: lang.t('Readers can make changes', 'news') },
   ]
 }

@@ -116,7 +116,7 @@ export const handbookList = (categoryID?: string): ListDescription<HandbookItem>
     }),
   ],
   section: item => (isArticle(item) ? lang.t('Articles', 'handbook') : ''),
-  empty: lang.t('Nothing has been written here yet.', 'handbook'),
+  empty: lang.t('Nothing here yet.', 'handbook'),
   create: articleOffers(categoryID),
   several: mayMoveFrom(categoryID)
     ? () => ({

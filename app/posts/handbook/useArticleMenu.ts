@@ -172,7 +172,7 @@ export function useArticleMenu({ answer, shown, reload, onDeleted, show }: MenuC
         run: () => print(article, shown.value),
       },
       mayEdit && {
-        text: lang.t('Who may do what', 'news'),
+        text: lang.t('Permissions', 'news'),
         icon: mdiShieldAccountOutline,
         run: () => openDialog(() => import('../RightsModal.vue'), { path: `article.json/${article.ID}/rights` }),
       },

@@ -13,9 +13,9 @@ export async function startNfcReader(): Promise<string> {
   if (!canReadTags) return noNfcText()
   try {
     await beginTagReading()
-    return lang.t('Please hold the phone to the tag.', 'checklist')
+    return lang.t('Please hold your phone near the tag.', 'checklist')
   } catch {
-    return lang.t('Please switch NFC on, and let this app use it.', 'checklist')
+    return lang.t('Please turn on NFC and allow this app to use it.', 'checklist')
   }
 }
 

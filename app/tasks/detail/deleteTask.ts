@@ -26,8 +26,8 @@ function question({ type }: TaskEvent): string {
 
 const textOfStaying = (count: number) =>
   lang.tn(
-    'One later day has already been started, and will stay.',
-    '%count later days have already been started, and will stay.',
+    'One later day has already been started and won’t be deleted.',
+    '%count later days have already been started and won’t be deleted.',
     count,
     'tasks',
     {

@@ -37,12 +37,12 @@ export const recipientsField = (people: RecipientsOptions, label: string) => ({
 export const readersField = (hint?: string) => ({
   name: 'public' as const,
   type: 'radio' as const,
-  label: lang.t('Who may see this entry?', 'tasks'),
+  label: lang.t('Who can see this entry?', 'tasks'),
   hint,
   required: true,
   options: [
     { value: true, label: lang.t('Everybody in the hotel', 'tasks') },
-    { value: false, label: lang.t('Only those involved', 'tasks') },
+    { value: false, label: lang.t('Only the people involved', 'tasks') },
   ],
 })
 

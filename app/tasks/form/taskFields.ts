@@ -99,7 +99,7 @@ export function taskFields(values: TaskForm, context: FieldContext): FieldsOfFor
     ...responsibilityFields(values, context, people),
     ...timeFields(values, context),
     { name: 'priority', type: 'radio', label: lang.t('Priority', 'tasks'), options: priorities() },
-    { ...people, name: 'observers', type: 'people', label: lang.t('Who else is told?', 'tasks') },
+    { ...people, name: 'observers', type: 'people', label: lang.t('Who else gets notified?', 'tasks') },
     ...procedureFields(context),
     ...alertFields(values, context),
     context.countsInAnalytics &&
@@ -195,7 +195,7 @@ function timeFields({ deadline }: TaskForm, { type, quorlID, isSingleOccurrence 
         inWords: repeat => repeatChoiceText(repeat as TaskForm['repeat'], deadline),
         check: repeat =>
           isEndInvalid(repeat as TaskForm['repeat'], deadline) &&
-          lang.t('The last day is before the first one.', 'tasks'),
+          lang.t('The last day can’t be before the first one.', 'tasks'),
       },
   ]
 }
@@ -208,7 +208,7 @@ function procedureFields(context: FieldContext): FieldsOfForm {
     // Offered even if no result is required: it also covers checklists, and results that are submitted voluntarily.
     isInCharge(context) && flagField('privateResult', lang.t('Only I can read the results', 'tasks')),
     flagField('needsEval', lang.t('I confirm the result', 'tasks')),
-    flagField('recipientEdit', lang.t('Those responsible may make changes', 'tasks')),
+    flagField('recipientEdit', lang.t('The people responsible can make changes', 'tasks')),
   ]
 }
 
@@ -218,22 +218,22 @@ function alertFields(values: TaskForm, { type, changed, authorReminderLabel }: F
   const isEscalated = values.escalationTime !== 'no' && values.escalationTime !== 'keep'
   const bases = escalationBases(values, type)
   return [
-    hasReminders && reminderField('remindRecipients', lang.t('Remind those responsible', 'tasks'), values),
+    hasReminders && reminderField('remindRecipients', lang.t('Remind the people responsible', 'tasks'), values),
     hasReminders && reminderField('remindCreater', authorReminderLabel, values),
     {
       name: 'escalationTime',
       type: 'choice',
-      label: lang.t('If it is still not done', 'tasks'),
+      label: lang.t('Notify people if it’s still not done', 'tasks'),
       options: escalationOptions(values, changed),
     },
     isEscalated &&
       bases.length > 1 && {
         name: 'escalationType',
         type: 'radio',
-        label: lang.t('The time starts', 'tasks'),
+        label: lang.t('Countdown starts', 'tasks'),
         options: escalationChoices(bases, !changed),
       },
-    flagField('sendCreateNotification', lang.t('Tell people about it now', 'tasks')),
+    flagField('sendCreateNotification', lang.t('Notify people now', 'tasks')),
   ]
 }
 

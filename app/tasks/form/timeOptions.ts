@@ -58,7 +58,7 @@ function keptEscalation({ deadline }: Timing, { detailMeta, escalationTime }: Ta
  */
 export const escalationOptions = (timing: Timing, changed?: TaskEvent): FieldOption[] => [
   ...(changed ? [keptEscalation(timing, changed)] : []),
-  { value: 'no', label: lang.t('Tell nobody', 'tasks') },
+  { value: 'no', label: lang.t('Don’t notify anyone', 'tasks') },
   ...spanChoices(escalationTimes()),
 ]
 

@@ -11,5 +11,5 @@ it('warns users who may not create the entry as soon as its form opens', async (
   createApp({ setup: () => ((task = useTaskForm()), Page) })
     .use(Quasar)
     .mount(document.createElement('div'))
-  await vi.waitFor(() => expect(task.form.refusal.value).toBe('You are not allowed to write this here.'))
+  await vi.waitFor(() => expect(task.form.refusal.value).toBe('You don’t have permission to write this here.'))
 })

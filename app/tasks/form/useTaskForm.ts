@@ -236,7 +236,7 @@ export function useTaskForm() {
     async fillNew({ opened, quorlID, form }) {
       // Tell users before they fill in a form that the server would reject.
       if (!mayCreateIn(quorlID.value, type.value)) {
-        form.refusal.value = lang.t('You are not allowed to write this here.', 'tasks')
+        form.refusal.value = lang.t('You don’t have permission to write this here.', 'tasks')
       }
 
       const { tree } = kindOf(type.value, quorlID.value)

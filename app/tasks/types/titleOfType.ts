@@ -5,5 +5,5 @@ import type { CategoryTreeNode } from '@api/org/trees.ts'
 export function titleOfType({ name }: CategoryTreeNode, adds: boolean, isRoot: boolean) {
   if (isRoot) return adds ? lang.t('New type', 'tasks') : lang.t('All types', 'tasks')
   const names = { '%type': name }
-  return adds ? lang.t('%type: new subtype', 'tasks', names) : lang.t('%type: edit', 'tasks', names)
+  return adds ? lang.t('New subtype of %type', 'tasks', names) : lang.t('Edit %type', 'tasks', names)
 }

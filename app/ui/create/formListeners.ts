@@ -26,7 +26,7 @@ async function chooseAllowedQuorl(quorlIDs: Id[], requestedID?: Id): Promise<Id 
   if (possibleIDs.length) return chooseQuorl(possibleIDs)
   await confirmModal.showMessage({
     headline: lang.t('Action Failure', 'errorHandler'),
-    text: lang.t('You are not allowed to write this here.', 'tasks'),
+    text: lang.t('You don’t have permission to write this here.', 'tasks'),
   })
   return undefined
 }

@@ -13,7 +13,7 @@ const harmlessErrors = /ResizeObserver loop|OpenUrlExt/
 
 function notLoadedText(): string {
   if (newVersion.isAvailable.value && isOnline.value) {
-    return `${lang.t('There is a new version of this app.', 'user')} ${newVersion.whenItOpensText()}`
+    return `${lang.t('A new version of this app is available.', 'user')} ${newVersion.whenItOpensText()}`
   }
   return lang.t('This could not be opened. Please check your internet connection, and try again.', 'mobileApp')
 }

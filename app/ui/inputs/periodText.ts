@@ -34,4 +34,4 @@ export function periodText(name: string): string {
 
 /** Returns an error text if the end is before the start. Both are in Unix seconds, and may be missing. */
 export const periodOrderError = (from: number | null, to: number | null): string | undefined =>
-  from && to && to < from ? lang.t('The end is before the start.', 'calendar') : undefined
+  from && to && to < from ? lang.t('The end can’t be before the start.', 'calendar') : undefined

@@ -27,7 +27,7 @@ export function administratorRoutes(app: FastifyInstance) {
       const quorlID = requireQuorl(request, request.body.quorlID)
       // Administrators can't remove themselves, so that each hotel keeps one.
       if (userID === ownID || !isMainAdmin(db, ownID, quorlID) || !isMember(db, userID, quorlID)) {
-        throw new HttpError(403, 'You are not allowed to do this.')
+        throw new HttpError(403, 'You don’t have permission to do this.')
       }
       db.transaction(() => {
         // Administrators are in both groups. In only one of them they couldn't reset the passwords of the others.

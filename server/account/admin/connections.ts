@@ -11,7 +11,7 @@ export function connectionRoutes(app: FastifyInstance) {
   app.get('/admin/getConnectForProfile.json', (request): ConnectForProfile => {
     const quorlID = quorlOf(request)
     const { userID } = sessionOf(request)
-    if (!isAdmin(db, userID, quorlID)) throw new HttpError(403, 'You are not allowed to do this.')
+    if (!isAdmin(db, userID, quorlID)) throw new HttpError(403, 'You don’t have permission to do this.')
     const connectClearances: ConnectForProfile['connectClearances'] = {}
     const groupsByQuorl: ConnectForProfile['groupsByQuorl'] = {}
     for (const { isOpen, meta, ...group } of connectedGroups(db, userID, quorlID)) {

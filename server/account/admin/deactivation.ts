@@ -74,7 +74,7 @@ export function deactivationRoutes(app: FastifyInstance) {
       const mayDecide = isAdmin(db, ownID, quorlID) && !ranksBelow(db, ownID, userID, quorlID)
       // Nobody can deactivate themselves.
       if (!mayDecide || userID === ownID || !isMember(db, userID, quorlID)) {
-        throw new HttpError(403, 'You are not allowed to do this.')
+        throw new HttpError(403, 'You don’t have permission to do this.')
       }
       db.transaction(() => {
         if (hasLeft) deactivate(db, userID, quorlID)

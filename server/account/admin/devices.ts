@@ -20,7 +20,7 @@ export function deviceApprovalRoutes(app: FastifyInstance) {
     (request): Answer => {
       const session = sessionOf(request)
       const { quorlID, deviceID } = request.body
-      if (deviceID !== session.deviceID) throw new HttpError(403, 'You are not allowed to do this.')
+      if (deviceID !== session.deviceID) throw new HttpError(403, 'You don’t have permission to do this.')
       if (!visibleQuorls(db, session).locked[quorlID]) throw new HttpError(403, 'This hotel is not locked for you')
       // Repeating the request changes nothing, not even if the administrator has already rejected the device.
       db.run(

@@ -22,7 +22,7 @@ export function roleRoutes(app: FastifyInstance) {
     const person = db.get<{ homequorlID: number }>('SELECT homequorlID FROM users WHERE ID = ?', userID)
     // The same error for an unknown user, so that it doesn't reveal who exists.
     if (!person || !isAdmin(db, sessionOf(request).userID, person.homequorlID)) {
-      throw new HttpError(403, 'Only administrators of the person’s own hotel may change a role')
+      throw new HttpError(403, 'Only administrators of the person’s own hotel can change their role')
     }
     db.transaction(() => {
       if (role === 'external') setExternal(db, userID, person.homequorlID, externalOptions ?? [])

@@ -31,7 +31,7 @@ export interface MailContent {
 /** Returns an email with a short list of what is new. Each item links to the app. */
 export function composeMail(content: MailContent, { t }: Texts): Mail {
   const { to, subject } = content
-  const footer = t('How and when you get these e-mails', 'user')
+  const footer = t('Change how and when you get these e-mails', 'user')
   const text = formatText(content, footer)
   if (content.isPlain) return { to, subject, text }
   return { to, subject, text, html: formatHtml(content, footer) }

@@ -357,7 +357,7 @@ function createMail(app: FastifyInstance, recipient: Recipient, parts: MailPart[
 
   const { db } = app
   const texts = textsFor(db, recipient.userID)
-  const generalText = texts.t('Something is new for you.', 'activity')
+  const generalText = texts.t('There’s something new for you.', 'activity')
   const content = {
     to: recipient.email!,
     color: recipient.color,

@@ -94,7 +94,7 @@ function requireOwnFields(request: ChangeRequest) {
   if (Object.keys(request.body).every(field => ownSettings.has(field))) return
   const { userID, homequorlID } = sessionOf(request)
   if (!hasRight(request.server.db, userID, homequorlID, 'profile', 'editSelf')) {
-    throw new HttpError(403, 'You are not allowed to do this.')
+    throw new HttpError(403, 'You don’t have permission to do this.')
   }
 }
 

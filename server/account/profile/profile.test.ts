@@ -72,7 +72,7 @@ test('users change their own profile, and get errors for invalid fields', async 
   ] as const) {
     expect((await save(ben, changes)).errors).toEqual([expect.stringMatching(error)])
   }
-  expect((await save(ben, { position: 'Chef' }, 1)).error).toMatch(/not allowed/)
+  expect((await save(ben, { position: 'Chef' }, 1)).error).toMatch(/permission/)
 })
 
 test.for([
@@ -199,7 +199,7 @@ test('the right to edit profiles excludes administrators, and is limited to grou
   const { app, enter, get, ben, save } = await openForms()
   grantAccess(app.db, 1, 3, { profile: ['edit'] })
   expect((await save(ben, { position: 'Porter' }, 4)).userChanged).toMatchObject({ position: 'Porter' })
-  expect((await save(ben, { email: 'ben@hotel.example' }, 1)).error).toMatch(/not allowed/)
+  expect((await save(ben, { email: 'ben@hotel.example' }, 1)).error).toMatch(/permission/)
 
   // Ben also works in Park, where Cem is an administrator.
   app.db.run('INSERT INTO memberships (quorlID, userID) VALUES (2, 2)')
@@ -242,7 +242,7 @@ test('a registered user gets the login by email, and begins with the first steps
   const folder = join(dataDir, 'mail')
   await vi.waitFor(() =>
     expect(readdirSync(folder).map(file => readFileSync(join(folder, file), 'utf8'))).toEqual(
-      expect.arrayContaining([expect.stringContaining('"amy lee 2"')]),
+      expect.arrayContaining([expect.stringContaining('“amy lee 2”')]),
     ),
   )
 })

@@ -94,7 +94,7 @@ export function profileErrors(request: Partial<ProfileRequest>): string[] {
   const { givenName, surName, gender, email, birthDate, startDate } = request
   const isInvalidDate = (date: string | undefined) => Boolean(date) && parseDay(date) === undefined
   const errors: string[] = []
-  if (givenName?.trim() === '' || surName?.trim() === '') errors.push('Please enter first and last name')
+  if (givenName?.trim() === '' || surName?.trim() === '') errors.push('Please enter a first and last name')
   if (gender === '' || gender === 'unknown') errors.push('Please select a preferred pronoun!')
   if (email && email !== 'N/A' && !isEmailAddress(email)) errors.push('Please enter a valid e-mail address')
   if (isInvalidDate(birthDate) || isInvalidDate(startDate)) errors.push('Please enter a valid date')

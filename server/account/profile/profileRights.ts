@@ -27,7 +27,7 @@ export function requireEqualRank(request: FastifyRequest, userID: number) {
   const { t } = textsForRequest(request)
   throw formError(
     t(
-      'This person has more rights than you elsewhere. Only they can change their password and e-mail address.',
+      'This person has more rights than you in another hotel. Only they can change their password and e-mail address.',
       'user',
     ),
   )
@@ -47,9 +47,9 @@ export function requireEditing(request: FastifyRequest, person: Id): number {
   if (userID === ownID) return userID
   const home = homeOf(db, userID)
   // The same error for an unknown user, so that it doesn't reveal who exists.
-  if (!home) throw new HttpError(403, 'You do not belong to this hotel')
+  if (!home) throw new HttpError(403, 'You don’t have access to this hotel')
   requireRight(request, home, 'profile', 'edit')
-  if (ranksBelow(db, ownID, userID, home)) throw new HttpError(403, 'You are not allowed to do this.')
+  if (ranksBelow(db, ownID, userID, home)) throw new HttpError(403, 'You don’t have permission to do this.')
   return userID
 }
 

@@ -37,7 +37,7 @@ async function registerUser(request: FastifyRequest<{ Body: RegisterRequest }>):
   const { db } = app
   const quorlID = quorlOf(request)
   const adminID = sessionOf(request).userID
-  if (!isAdmin(db, adminID, quorlID)) throw new HttpError(403, 'You are not allowed to do this.')
+  if (!isAdmin(db, adminID, quorlID)) throw new HttpError(403, 'You don’t have permission to do this.')
 
   const errors = registrationErrors(db, quorlID, body, textsFor(db, adminID))
   if (errors.length) return { success: false, errors }
@@ -86,7 +86,7 @@ function registrationErrors(db: Database, quorlID: number, request: RegisterRequ
   const policy = passwordPolicy.get(policiesOf(db, quorlID), request.groups)
 
   const errors: string[] = []
-  if (!mayRegister) errors.push('You may not register this kind of person')
+  if (!mayRegister) errors.push('You don’t have permission to register this kind of person')
   errors.push(...profileErrors(request), ...passwordPolicy.faults(policy, request.pwd1, texts))
   if (request.pwd1 !== request.pwd2) errors.push('The passwords do not match.')
   return errors
@@ -130,8 +130,8 @@ async function sendLogin(
     subject: t('Welcome to %name', 'user', { '%name': name }),
     text: [
       t('Hello %name,', 'user', { '%name': givenName }),
-      t('An account was opened for you. Your name to sign in is "%login".', 'user', { '%login': login }),
-      t('Whoever registered you will tell you your first password.', 'user'),
+      t('An account was created for you. To sign in, use the name “%login”.', 'user', { '%login': login }),
+      t('The person who registered you will give you your first password.', 'user'),
       publicBaseUrl(app),
     ].join('\n\n'),
   })

@@ -26,7 +26,7 @@ function subscriptionOf(registerID: string): PushSubscription {
   } catch {
     // An unreadable subscription gets the same error as one that is readable but invalid.
   }
-  throw new HttpError(400, 'There is no way to reach this phone')
+  throw new HttpError(400, 'This phone can’t be reached')
 }
 
 const registration = { type: stringSchema(20), registerID: stringSchema(4000) }

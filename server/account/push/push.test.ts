@@ -123,7 +123,7 @@ test('a phone only gets what its user may read and wants to know', async () => {
   await allSent()
   expect(JSON.stringify(sentMessages)).not.toContain('Secret')
   expect(sentMessages).toMatchObject([
-    { message: { title: 'Seaview', text: 'Something is new for you.', silent: true } },
+    { message: { title: 'Seaview', text: 'There’s something new for you.', silent: true } },
   ])
 
   app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 2")

@@ -83,7 +83,7 @@ test("changing the email address isn't enough to take over an account", async ()
     })
   const [first, second] = [await askForLink(), await askForLink()]
   expect(second).toContain('To: ann@hotel.example')
-  expect((await set(second, 'hers again')).body).toContain('the e-mail address ann@hotel.example again')
+  expect((await set(second, 'hers again')).body).toContain('is ann@hotel.example again')
   expect(email()).toBe('ann@hotel.example')
   expect((await get('/user.json', found)).json().error).toBe('no user')
   // Links that were sent before no longer work.

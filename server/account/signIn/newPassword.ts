@@ -105,7 +105,7 @@ function sendConfirmation(reply: FastifyReply, texts: Texts, restoredEmail: stri
       ${
         restoredEmail &&
         html`
-          <p>${t('Your account has the e-mail address %email again.', 'user', { '%email': restoredEmail })}</p>
+          <p>${t('The e-mail address for your account is %email again.', 'user', { '%email': restoredEmail })}</p>
         `
       }
       <a href="/">${t('To the app', 'user')}</a>
@@ -193,9 +193,9 @@ async function sendLink(app: FastifyInstance, request: NewPasswordRequest) {
     subject: t('Your new password', 'user'),
     text: [
       t('Hello %name,', 'user', { '%name': person.name }),
-      t('Somebody, probably you, asked for a new password. Set it here within an hour:', 'user'),
+      t('Someone, probably you, asked for a new password. Set it here within an hour:', 'user'),
       `${publicBaseUrl(app)}user/newPassword?token=${token}`,
-      t('If it was not you, ignore this mail. Your password stays as it is.', 'user'),
+      t('If this wasn’t you, ignore this e-mail. Your password won’t change.', 'user'),
     ].join('\n\n'),
   })
 }
@@ -208,7 +208,7 @@ function sendExpired(reply: FastifyReply) {
     texts,
     t('This link no longer works', 'user'),
     html`
-      <p>${t('It works once, and for an hour. Ask for a new one on the sign-in page.', 'user')}</p>
+      <p>${t('Each link works only once and expires after an hour. Request a new one on the sign-in page.', 'user')}</p>
       <a href="/">${t('To the app', 'user')}</a>
     `,
     410,
@@ -240,7 +240,7 @@ function sendForm(db: Database, reply: FastifyReply, userID: number, token: stri
           autocomplete="new-password"
           autofocus
         />
-        <label for="repeated">${t('Repeat the new password', 'user')}</label>
+        <label for="repeated">${t('Confirm new password', 'user')}</label>
         <input
           id="repeated"
           name="repeated"

@@ -88,7 +88,7 @@ async function resetPassword(request: FastifyRequest<{ Body: ResetPasswordReques
   const userID = Number(request.body.userID)
   const quorlID = requireQuorl(request, request.body.quorlID)
   if (userID === adminID || !mayReset(db, adminID, quorlID, userID)) {
-    throw new HttpError(403, 'You are not allowed to do this.')
+    throw new HttpError(403, 'You don’t have permission to do this.')
   }
   requireEqualRank(request, userID)
   const errors = passwordFaults(db, userID, newPWD, textsForRequest(request))

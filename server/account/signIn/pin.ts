@@ -35,7 +35,7 @@ export function pinRoutes(app: FastifyInstance) {
       const userID = requireEditing(request, request.body.userID ?? ownID)
       // The first-login wizard sends this request even if no PIN is required.
       if (!newPin) return { success: true }
-      if (!isPin(newPin)) return { success: false, error: 'A PIN has at least 4 digits' }
+      if (!isPin(newPin)) return { success: false, error: 'A PIN needs at least 4 digits' }
 
       const { needsPin, signsOn } = db.get<{ needsPin: number; signsOn: number }>(
         'SELECT needsPin, signsOn FROM users WHERE ID = ?',

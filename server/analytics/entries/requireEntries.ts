@@ -24,7 +24,7 @@ export function requireEntries(
     const isRequested = !type || family.type === type
     return isRequested && accessibleTools?.has(family.tool)
   })
-  if (!families.length) throw new HttpError(403, 'You are not allowed to do this.')
+  if (!families.length) throw new HttpError(403, 'You don’t have permission to do this.')
   return { quorlIDs: [quorlID], lists: families.map(({ list }) => list.list), span }
 }
 

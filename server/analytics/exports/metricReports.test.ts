@@ -101,7 +101,7 @@ test('leaves out a hotel that is no longer accessible, and pauses the schedule i
   const { db, run, call, reportSchedulerID } = await createSchedule('repairTool-createdExport')
   db.run('DELETE FROM memberships WHERE quorlID = 2 AND userID = ?', ann)
   const { file, remark } = await run(3)
-  expect(remark).toMatch(/left out: Park$/)
+  expect(remark).toMatch(/no longer has access: Park$/)
   expect((await cellsOf(file!)).map(([name]) => name)).toEqual([remark, 'Hotel', 'Seaview'])
 
   db.run("UPDATE quorls SET products = '[]'")
@@ -113,7 +113,7 @@ test('leaves out a hotel that is no longer accessible, and pauses the schedule i
 test('a scheduled PDF leaves out a hotel that is no longer accessible', async () => {
   const { db, run } = await createSchedule('repairTool-createdPDF')
   db.run('DELETE FROM memberships WHERE quorlID = 2 AND userID = ?', ann)
-  expect((await run(3)).remark).toMatch(/left out: Park$/)
+  expect((await run(3)).remark).toMatch(/no longer has access: Park$/)
 })
 
 test('a scheduled table includes a hotel that is only accessible through a cluster', async () => {

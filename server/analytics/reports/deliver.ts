@@ -51,7 +51,7 @@ export function deliveryProblems(
   const { t } = texts
   const problems: string[] = []
   if (refused) {
-    problems.push(t('The mail server refuses %addresses.', 'report', { '%addresses': joinAddresses(refused, texts) }))
+    problems.push(t('The mail server rejected %addresses.', 'report', { '%addresses': joinAddresses(refused, texts) }))
   }
   if (waiting) {
     problems.push(t('Still on its way to %addresses.', 'report', { '%addresses': joinAddresses(waiting, texts) }))

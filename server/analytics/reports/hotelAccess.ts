@@ -89,7 +89,7 @@ export function requireHotels(
 export function leftOutText(db: Database, quorlIDs: number[], { t, locale }: Texts): string | undefined {
   const names = [...quorlNames(db, quorlIDs).values()]
   if (!names.length) return undefined
-  return t('Hotels that the creator may no longer see are left out: %hotels', 'report', {
+  return t('Left out because the creator no longer has access: %hotels', 'report', {
     '%hotels': new Intl.ListFormat(locale).format(names),
   })
 }

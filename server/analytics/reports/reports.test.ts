@@ -122,7 +122,7 @@ test('a report leaves out entries that only its creator may read', async () => {
   const [run] = await runs(reportSchedule.ID)
   const sheet = await readSheet(join(dataDir, 'reports', String(run!.ID)), { rows: 10, signs: 1000 })
   expect((sheet as ReadTable).rows.map(({ cells }) => cells)).toEqual([
-    ['Ideas that are not for everybody are left out.'],
+    ['Only ideas for everybody are included.'],
     ['Title'],
     ['Longer breaks'],
   ])
@@ -167,7 +167,7 @@ test('limits the emails and scheduled reports of a user', async () => {
   const recipientEmails = ['ann@hotel.example', 'ben@hotel.example']
   const { reportSchedule } = await save(ann, { recipientEmails })
   await runUntilDay(1)
-  expect((await runs(reportSchedule.ID))[0]!.failure).toMatch(/as many e-mails/)
+  expect((await runs(reportSchedule.ID))[0]!.failure).toMatch(/daily e-mail limit/)
   expect(mails()).toEqual([])
 
   app.db.run(`
@@ -307,7 +307,7 @@ test('a schedule pauses and says why if its creator has left or lost the permiss
       ({ itemTitle, headline }: NotificationRecord) => `${itemTitle}: ${headline}`,
     )
   // The creator of the schedule is notified until they have looked at it, even if they have no permission to resume it.
-  const expectedNotifications = ['Ideas of the week: No longer created. Scheduled by Ann Lee']
+  const expectedNotifications = ['Ideas of the week: Report stopped. Scheduled by Ann Lee']
   expect([await notificationsOf(ann), await notificationsOf(cem)]).toEqual([expectedNotifications, []])
   expect(app.db.all('SELECT action FROM notifications')).toEqual([{ action: 'stop' }])
   const { reportScheduler } = await call(ann, 'report/reportSchedulerDetail', { reportSchedulerID: reportSchedule.ID })
@@ -384,7 +384,7 @@ test('retries a failed report once, and a slow report does not delay others', as
   }
   const first = runUntilDay(1)
   await vi.waitFor(async () => expect((await runs(sound))[0]!.filePath).toBeTruthy(), { timeout: 20_000 })
-  expect((await runs(broken))[0]!.failure).toMatch(/could not be made/)
+  expect((await runs(broken))[0]!.failure).toMatch(/could not be created/)
   const late = (await save(ann)).reportSchedule.ID
   await runUntilDay(2)
   // The loop that is still delivering the previous report generates this one, too.
@@ -422,7 +422,7 @@ test('leaves out a hotel that the creator may no longer see, and names it in the
   app.db.run('DELETE FROM memberships WHERE userID = ? AND quorlID = 2', ann)
   await runUntilDay(2)
   const [run] = await runs(reportSchedule.ID)
-  expect(run!.remark).toBe('Hotels that the creator may no longer see are left out: Park')
+  expect(run!.remark).toBe('Left out because the creator no longer has access: Park')
   const sheet = await readSheet(join(dataDir, 'reports', String(run!.ID)), { rows: 10, signs: 1000 })
   expect((sheet as ReadTable).rows[0]!.cells).toEqual([expect.stringContaining(`${run!.remark} · `)])
 
@@ -433,7 +433,7 @@ test('leaves out a hotel that the creator may no longer see, and names it in the
 })
 
 test.for<[string, number, Partial<ReportScheduleForm>, RegExp]>([
-  ['without the permission', ben, {}, /not allowed/],
+  ['without the permission', ben, {}, /permission/],
   ['by a user of another hotel', cem, {}, /hotel/],
   ['without a name', ann, { reportName: ' ' }, /validationFailure/],
   ['with invalid options for the PDF', ann, { meta: { filters: { pdfOption: 5 } } }, /pdfOption/],
@@ -447,7 +447,7 @@ test.for<[string, number, Partial<ReportScheduleForm>, RegExp]>([
     { reportType: 'workGroupExport', meta: { filters: { selectedQuorl: 1, duration: 'overall' } } },
     /validationFailure/,
   ],
-  ['of a type that can only be exported manually', ann, { reportType: 'appointmentPDF' }, /not allowed/],
+  ['of a type that can only be exported manually', ann, { reportType: 'appointmentPDF' }, /permission/],
 ])('rejects a schedule %s', async ([, userID, changes, reason]) => {
   const { save } = await createReportHotel()
   expect((await save(userID, changes)).error).toMatch(reason)

@@ -140,7 +140,7 @@ async function generateAndDeliver(app: FastifyInstance, run: RunRow, isLastAttem
       if (!isLastAttempt) return false
     }
     const { t } = textsOf(defaultLanguage)
-    const reason = explainedError?.reason ?? t('The report could not be made.', 'report')
+    const reason = explainedError?.reason ?? t('The report could not be created.', 'report')
     db.update('reportRuns', run.ID, { state: 'failed', failure: reason })
     if (explainedError?.isOver) pauseSchedule(app, schedule, reason)
     return true

@@ -141,7 +141,7 @@ function isTimeZone(name: string): boolean {
 function parseForm(request: FastifyRequest<{ Body: ReportScheduleForm }>, previous?: ScheduleRow) {
   const { body } = request
   const quorlID = requireQuorl(request, Number(body.quorlID) || previous?.quorlID || namedQuorl(request))
-  if (!canSchedule(request, body.reportType, quorlID)) throw new HttpError(403, 'You are not allowed to do this.')
+  if (!canSchedule(request, body.reportType, quorlID)) throw new HttpError(403, 'You don’t have permission to do this.')
 
   const time = parseTime(request, quorlID, previous)
   const next = nextOf(time)

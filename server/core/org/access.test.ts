@@ -67,5 +67,5 @@ test("the app names the current quorl, which has to be one of the user's", async
     return quorlOf({ server: app, session, headers: { 'x-quorl': quorl } } as unknown as FastifyRequest)
   }
   expect([quorlAs(1), quorlAs(1, ''), quorlAs(1, '2'), quorlAs(2, '1')]).toEqual([1, 1, 2, 1])
-  for (const foreign of ['2', '7', 'x']) expect(() => quorlAs(2, foreign)).toThrow('belong')
+  for (const foreign of ['2', '7', 'x']) expect(() => quorlAs(2, foreign)).toThrow('access')
 })

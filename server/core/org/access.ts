@@ -99,7 +99,7 @@ export function requireQuorl(request: RequestContext, quorlID: number | string):
   const session = sessionOf(request)
   const { open, elsewhere } = visibleQuorls(request.server.db, session)
   if (elsewhere.includes(Number(quorlID))) rejectNetwork(session, open)
-  if (!open.includes(Number(quorlID))) throw new HttpError(403, 'You do not belong to this hotel')
+  if (!open.includes(Number(quorlID))) throw new HttpError(403, 'You don’t have access to this hotel')
   return Number(quorlID)
 }
 

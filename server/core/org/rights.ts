@@ -149,7 +149,7 @@ export const hasRight = (db: Database, userID: number, quorlID: number, module: 
 export function requireRight(request: RequestContext, quorlID: number | string, module: string, action: Action) {
   const allowedQuorlID = requireQuorl(request, quorlID)
   if (!hasRight(request.server.db, sessionOf(request).userID, allowedQuorlID, module, action)) {
-    throw new HttpError(403, 'You are not allowed to do this.')
+    throw new HttpError(403, 'You don’t have permission to do this.')
   }
   return allowedQuorlID
 }

@@ -35,7 +35,7 @@ export function enforceMailLimit(db: Database, userID: number, count: number, ki
       isReport,
     )!
     if (sent + count > maxPerDay[kind]) {
-      throw new HttpError(429, 'You have sent as many e-mails as one person may in a day')
+      throw new HttpError(429, 'You’ve reached the daily e-mail limit')
     }
     db.insert('mailsOfPeople', { userID, time: unixNow(), count, isReport })
   })

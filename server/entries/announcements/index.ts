@@ -177,7 +177,8 @@ function findItem(db: Database, { itemType, itemID }: Item): Entry | undefined {
 function requireValidForm({ expiration, expirationTime, imgType, imgKey = '', imgUrl = '' }: AnnouncementRequest) {
   if (expiration === 'time' && !expirationTime) throw new HttpError(400, 'Please choose how long to show it')
   if (imgType === 'predefined' && !isBackground(imgKey)) throw new HttpError(400, 'Please choose a picture first.')
-  if (imgType === 'url' && !/^https?:\/\/[^\s]+$/i.test(imgUrl)) throw new HttpError(400, 'This is not a web address.')
+  if (imgType === 'url' && !/^https?:\/\/[^\s]+$/i.test(imgUrl))
+    throw new HttpError(400, 'This isn’t a valid web address.')
 }
 
 /** Returns the columns that the form sets. */

@@ -100,10 +100,7 @@ test('users edit their own comments, as long as comments are open', async () => 
   }
   expect((await comment(ben, '<p><br></p>')).error).toMatch('write something')
   await comment(ben, 'mine<script>')
-  expect([await save(ann, 'x'), await save(ben, 'changed')]).toEqual([
-    expect.stringContaining('not allowed'),
-    undefined,
-  ])
+  expect([await save(ann, 'x'), await save(ben, 'changed')]).toEqual([expect.stringContaining('permission'), undefined])
   expect(await comments(ann)).toMatchObject([{ text: 'changed', updateTime: expect.any(Number) }])
   const stream = async () => (await hotel.post('/activities.json', {}, ann)).json().activities[0].description
   expect([await stream(), (await notificationsOf(hotel, ann))[0].actions[0].text]).toEqual(['changed', 'changed'])

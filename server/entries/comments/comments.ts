@@ -130,7 +130,7 @@ function requireComment(db: Database, entry: Entry, commentID: Id): CommentRow {
   const isOfEntry = comment && threadsOf(db, entry).some(({ ID }) => ID === comment.threadID)
   if (!isOfEntry) throw new HttpError(404, 'This no longer exists.')
   const { type } = openThread(db, entry, comment.threadID)
-  if (type === 'BOT') throw new HttpError(403, 'What a guest has been told stays as it is')
+  if (type === 'BOT') throw new HttpError(403, 'Messages to guests can’t be changed')
   return comment
 }
 
@@ -170,7 +170,7 @@ function addComment(
   const { userID } = sessionOf(request)
   const writtenTime = queuedSince(request)
   const thread = openThread(db, entry, body.threadID)
-  if (thread.type === 'BOT' && !entry.mayChat?.()) throw new HttpError(403, 'The guest cannot be reached now')
+  if (thread.type === 'BOT' && !entry.mayChat?.()) throw new HttpError(403, 'The guest can’t be reached right now')
 
   const { lastInsertRowid } = db.run(
     `INSERT INTO comments (threadID, createrID, text, contentType, isReplyTo, createTime, writtenTime)
@@ -210,7 +210,7 @@ function changeComment(
   const { userID } = sessionOf(request)
   const writtenTime = queuedSince(request) ?? unixNow()
   const previous = requireComment(db, entry, body.commentID)
-  if (previous.createrID !== userID) throw new HttpError(403, 'You are not allowed to do this.')
+  if (previous.createrID !== userID) throw new HttpError(403, 'You don’t have permission to do this.')
   const previousTime = previous.updateTime ?? 0
   // The user has changed the comment on another device while this one was offline. Shorter differences are no conflict:
   // a change that took less than a minute to arrive is stored with its arrival time, which may be later than the next
@@ -270,7 +270,7 @@ export function commentRoutes(app: FastifyInstance) {
       },
       (request): CommentAnswer => {
         const { entry, rights, createResponse } = requireSubject(request, kind, request.body)
-        if (!rights.comment) throw new HttpError(403, 'You are not allowed to do this.')
+        if (!rights.comment) throw new HttpError(403, 'You don’t have permission to do this.')
         const text = cleanText(request.body)
         const comment = db.transaction(() => addComment(request, kind, entry, text))
         return { ...createResponse(), comment }
@@ -315,7 +315,7 @@ export function commentRoutes(app: FastifyInstance) {
         const { userID, entry, createResponse } = requireSubject(request, kind, request.body)
         const comment = requireComment(db, entry, request.body.id)
         const mayDelete = comment.createrID === userID || isAdmin(db, userID, entry.quorlID)
-        if (!mayDelete) throw new HttpError(403, 'You are not allowed to do this.')
+        if (!mayDelete) throw new HttpError(403, 'You don’t have permission to do this.')
         db.transaction(() => {
           db.run('DELETE FROM comments WHERE ID = ?', comment.ID)
           updateNotificationTexts(db, entry, comment.ID)
@@ -330,7 +330,7 @@ export function commentRoutes(app: FastifyInstance) {
         { schema: { body: objectSchema<CommentSubject>({}, subject) } },
         (request): CommentAnswer => {
           const { userID, entry, rights, createResponse } = requireSubject(request, kind, request.body)
-          if (!rights.close) throw new HttpError(403, 'You are not allowed to do this.')
+          if (!rights.close) throw new HttpError(403, 'You don’t have permission to do this.')
           const isOpening = action === 'open'
           db.run(
             'UPDATE commentThreads SET open = ?, closerID = ?, closeTime = ? WHERE ID = ?',

@@ -51,7 +51,7 @@ export function editLockRoutes(app: FastifyInstance) {
   function lock(request: FastifyRequest<Body>): { ID: Id } {
     const { userID } = sessionOf(request)
     const entry = requireEntry(request, entryRefOf(request.body))
-    if (!entry.rights(userID).edit) throw new HttpError(403, 'You are not allowed to do this.')
+    if (!entry.rights(userID).edit) throw new HttpError(403, 'You don’t have permission to do this.')
     return db.transaction(() => {
       db.run(`DELETE FROM editLocks WHERE NOT ${isAliveSql}`)
       return db.get<{ ID: number }>(

@@ -11,7 +11,7 @@ import { invalidateNotifications } from '../notifications/notify.ts'
 type WholeEntryRef = Omit<EntryRef, 'dayID'>
 
 export const editConflict = (conflict: Partial<EditConflict> = {}) =>
-  new HttpError(409, 'Somebody else has changed this entry in the meantime. Please check it and save again.', conflict)
+  new HttpError(409, 'Someone else has changed this entry in the meantime. Please check it and save again.', conflict)
 
 const isDraft = (db: Database, { kind, ID }: WholeEntryRef) =>
   !!db.get('SELECT 1 FROM templates WHERE kind = ? AND entryID = ? AND isDraft = 1', kind, ID)

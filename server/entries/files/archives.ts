@@ -66,7 +66,7 @@ export async function openArchive(app: FastifyInstance, reply: FastifyReply, req
     hashOf(requestID),
     unixNow() - lifetimeSeconds,
   )
-  if (!archive) throw new HttpError(404, 'This archive no longer exists. Please ask for it again.')
+  if (!archive) throw new HttpError(404, 'This download has expired. Please start it again.')
   await downloadSlot(reply, archive.userID)
   const contents: number[] | PackedCode[] = JSON.parse(archive.attachments)
   const zip = new ZipFile()

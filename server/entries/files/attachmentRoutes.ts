@@ -27,10 +27,10 @@ export function attachmentEditRoutes(app: FastifyInstance) {
   function requireEditor(session: Session, poolID: number | null) {
     const { userID } = session
     const entry = poolID ? mayOpenPool(db, session, poolID) : undefined
-    if (!entry) throw new HttpError(403, 'You are not allowed to do this.')
+    if (!entry) throw new HttpError(403, 'You don’t have permission to do this.')
     const mayEditEntry = entry.rights(userID).edit && !entry.isApprovedPart?.(entry.part)
     if (!mayEditEntry && !isOwnComment(entry.part, userID)) {
-      throw new HttpError(403, 'You are not allowed to do this.')
+      throw new HttpError(403, 'You don’t have permission to do this.')
     }
   }
 

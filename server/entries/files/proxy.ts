@@ -27,7 +27,7 @@ export function proxyRoutes(app: FastifyInstance) {
     const [, token = '', address = ''] = /\?SI=(\w*)&q=(.*)$/.exec(request.url) ?? []
     const session = request.session ?? fileSession(app.db, token, request.ip)
     if (!session || !allowsPictures(app.db, session)) {
-      throw new HttpError(403, 'Pictures of other pages are not fetched for you')
+      throw new HttpError(403, 'Pictures from other websites aren’t loaded here')
     }
 
     const picture = await fetchPublicUrl(address, maxBytes).catch(() => undefined)

@@ -61,10 +61,7 @@ export function addStoredFile(
   const totalBytes = unsavedBytes(db, sessionOf(request).userID) + stored.size
   if (totalBytes > maxUnsavedFiles * settings.uploadLimit) {
     const { t } = textsForRequest(request)
-    throw new HttpError(
-      422,
-      t('You have too many files in forms that aren’t saved yet. Please save them.', 'attachments'),
-    )
+    throw new HttpError(422, t('You have too many files in unsaved forms. Please save the forms first.', 'attachments'))
   }
   return addStored(db, stored, { ...newFileFields(request, ticket), title: cleanTitle(title) })
 }
@@ -84,7 +81,7 @@ export async function receiveFile(
 ): Promise<UploadAnswer | Answer> {
   const { dataDir, uploadLimit } = request.server.settings
   const tooLarge = () => {
-    const error_msg = 'This file is too large!'
+    const error_msg = 'This file is too large'
     return new HttpError(413, error_msg, { error_msg, maxFileSize: uploadLimit })
   }
   if (Number(request.headers['content-length'] ?? 0) > maxBytes) throw tooLarge()

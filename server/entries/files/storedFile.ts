@@ -67,7 +67,7 @@ export async function storeFile(
       },
       createWriteStream(partFile, { flush: true }),
     )
-    if (stream.truncated) throw new HttpError(413, 'This file is too large!')
+    if (stream.truncated) throw new HttpError(413, 'This file is too large')
     const { mimeType, extension, role, meta: pictureMeta } = await detectType(partFile, claimed)
     const file = `${name}.${extension}`
     const meta = role === 'video' ? await renderPreview(folder, name, partFile) : pictureMeta

@@ -86,7 +86,7 @@ test('rejects files that are too large, and stores nothing', async () => {
   // The first file is rejected because of its content length, the second one during the upload.
   for (const size of [3_000_000, 1_500_000]) {
     const answer = await add(Buffer.alloc(size), 'film.mov')
-    expect([answer.statusCode, answer.json().error_msg]).toEqual([413, 'This file is too large!'])
+    expect([answer.statusCode, answer.json().error_msg]).toEqual([413, 'This file is too large'])
   }
   expect(filesOn(hotel)).toEqual([])
 })
@@ -96,7 +96,7 @@ test('unsaved forms hold ten times the largest file, until one is saved or disca
   const { add, save, ask } = await openForm(hotel, hotel.enter(1))
   const film = (at: number) => add(Buffer.alloc(990_000, at), `${at}.mov`)
   for (let at = 0; at < 10; at++) expect((await film(at)).json().success).toBe(true)
-  expect((await film(10)).json().error_msg).toMatch(/too many files in forms/)
+  expect((await film(10)).json().error_msg).toMatch(/too many files in unsaved forms/)
   expect(filesOn(hotel)).toHaveLength(10)
   await ask('remove', { shown: [] })
   for (let at = 0; at < 10; at++) expect((await film(at)).json().success).toBe(true)
@@ -104,7 +104,7 @@ test('unsaved forms hold ten times the largest file, until one is saved or disca
   expect((await film(11)).json().success).toBe(true)
 })
 
-test('files are available to those who may read the entry', async () => {
+test('files are available to those who can read the entry', async () => {
   const hotel = await openHotel()
   const [ann, ben, dora] = [hotel.enter(1), hotel.enter(2), hotel.enter(4)]
   const form = await openForm(hotel, ann)

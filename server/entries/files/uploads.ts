@@ -102,7 +102,7 @@ function requireTarget(
   // saved with its form.
   const mayAdd =
     target && role.endsWith('/followUp') && requireEntry(request, target).rights(sessionOf(request).userID).comment
-  if (!mayAdd) throw new HttpError(403, 'You are not allowed to do this.')
+  if (!mayAdd) throw new HttpError(403, 'You don’t have permission to do this.')
   return target
 }
 
@@ -235,7 +235,8 @@ export function uploadRoutes(
     async (request): Promise<UploadAnswer> => {
       const { ticket, link } = request.body
       requireFormSession(request, ticket)
-      if (!/^https?:\/\//i.test(link) || !URL.canParse(link)) throw new HttpError(400, 'This is not a web address.')
+      if (!/^https?:\/\//i.test(link) || !URL.canParse(link))
+        throw new HttpError(400, 'This isn’t a valid web address.')
       const { title, meta } = await linkPreview(link)
       const file = addReference(request, ticket, { mimeType: 'link/external', title, link, meta: JSON.stringify(meta) })
       return { success: true, files: [attachmentRecord(file)] }

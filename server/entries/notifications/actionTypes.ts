@@ -67,9 +67,9 @@ const define = (sentence: Sentence, properties: Partial<Omit<Definition, 'senten
 })
 
 const edited = (t: Translate) => t('Changed by %names', 'activity')
-const cancelled = (t: Translate) => t('Cancelled by %names', 'activity')
-const taken = (t: Translate) => t('No longer yours: %names', 'activity')
-const moved = (t: Translate) => t('Now on %time. Are you coming?', 'activity')
+const cancelled = (t: Translate) => t('Canceled by %names', 'activity')
+const taken = (t: Translate) => t('You were removed by %names', 'activity')
+const moved = (t: Translate) => t('New time: %time. Are you coming?', 'activity')
 const toAssign = (t: Translate) => `${t('inDispatchTaskState', 'tasks')}. ${t('Created by %names', 'activity')}`
 const rushed: Sentence = (t, labelled, names) => labelled(t('Rush', 'housekeeping'), names)
 const done = (t: Translate) => t('Done by %names', 'activity')
@@ -120,23 +120,23 @@ const definitions = {
   unpark: define(t => t('Resumed by %names', 'activity'), { suffix: 'place' }),
   deadline: define(t => t('Due soon', 'activity'), { text: 'deadline', suffix: 'timeUntilRead', trigger: 'moment' }),
   due: define(t => t('Due now', 'activity'), { text: 'deadline', suffix: 'timeUntilRead', trigger: 'moment' }),
-  escalation: define(t => t('Still to be done', 'activity'), {
+  escalation: define(t => t('Still to do', 'activity'), {
     text: 'deadline',
     suffix: 'timeUntilRead',
     trigger: 'schedule',
   }),
   invite: define(t => t('Invitation from %names', 'activity'), { text: 'opening', scope: 'series' }),
-  maybe: define(t => t('May come: %names', 'activity'), { suffix: 'timeUntilRead' }),
+  maybe: define(t => t('Might come: %names', 'activity'), { suffix: 'timeUntilRead' }),
   move: define(moved, { text: 'opening', suffix: 'newTime' }),
   moveAll: define(moved, { text: 'opening', suffix: 'newTime', scope: 'later' }),
   deny: define(t => t('Can’t come: %names', 'activity'), { suffix: 'timeUntilRead', priority: 'problem' }),
-  start: define(t => t('Begins soon, with %names', 'activity'), { trigger: 'moment' }),
+  start: define(t => t('Starting soon, with %names', 'activity'), { trigger: 'moment' }),
   submit: define(t => t('Approval requested by %names', 'activity')),
   approve: define(t => t('Approved by %names', 'activity')),
   decline: define(t => t('Declined by %names', 'activity')),
   review: define(t => t('Review requested by %names', 'activity'), { trigger: 'schedule' }),
   discard: define(t => t('Deletion requested by %names', 'activity')),
-  stop: define(t => t('No longer created. Scheduled by %names', 'activity'), { trigger: 'schedule' }),
+  stop: define(t => t('Report stopped. Scheduled by %names', 'activity'), { trigger: 'schedule' }),
   reminder: define(t => t('Reminder for %names', 'activity'), { trigger: 'moment', priority: 'untilRead' }),
 }
 

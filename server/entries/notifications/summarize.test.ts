@@ -59,7 +59,7 @@ test.for<[string, string[], string, number?]>([
   ],
   ['a problem that was read', ['accept Ann', '-deny Ben'], 'Accepted by Ann. Lobby, Mon at 10'],
   ['a deadline after all else', ['due Ann', 'process Ben'], 'In progress: Ben. Due now. Lobby, Mon at 10'],
-  ['a deadline that passed long ago', ['due Ann'], 'Still to be done. Lobby, Mon at 10', -2],
+  ['a deadline that passed long ago', ['due Ann'], 'Still to do. Lobby, Mon at 10', -2],
   ['an appointment that has begun', ['start Ann'], 'Reminder from Ann. Lobby, Mon at 10', -1],
   [
     'a result to be checked',
@@ -70,7 +70,7 @@ test.for<[string, string[], string, number?]>([
   [
     'a new time without repeating it',
     ['!move Ann', '!remind Ben'],
-    'Now on Mon at 10. Are you coming? Reminder from Ben. Lobby',
+    'New time: Mon at 10. Are you coming? Reminder from Ben. Lobby',
   ],
   ['a new time that was read', ['-move Ann'], 'Changed by Ann. Lobby, Mon at 10'],
   ['a reply that was for an earlier time', ['-accept Ann'], 'Accepted by Ann. Lobby'],

@@ -84,7 +84,7 @@ export function templates(app: FastifyInstance) {
     const template = requireTemplate(request, ID)
     const { kind, entryID, quorlID } = template
     if (!!template.isDraft !== isDraft) throw new HttpError(404, 'This no longer exists.')
-    if (!template.mayEdit) throw new HttpError(403, 'You are not allowed to do this.')
+    if (!template.mayEdit) throw new HttpError(403, 'You don’t have permission to do this.')
     // Keep a draft that another device has changed meanwhile.
     if (isDraft && isChangedElsewhere(db, template, request.body as SentDraft)) return { success: true }
     db.transaction(() => {

@@ -30,7 +30,7 @@ function requireContent(request: FastifyRequest, kind: string, itemID: number): 
   const entry = requireEntry(request, { kind, ID: itemID, dayID: 0 })
   // The content of a template must be a hidden entry, since it is deleted with the template.
   if (!content.isHidden(request.server.db, itemID)) throw new HttpError(400, 'This no longer exists.')
-  if (!entry.rights(sessionOf(request).userID).edit) throw new HttpError(403, 'You are not allowed to do this.')
+  if (!entry.rights(sessionOf(request).userID).edit) throw new HttpError(403, 'You don’t have permission to do this.')
   return entry
 }
 
@@ -48,7 +48,7 @@ function previousTemplate(
   if (!templateID) return undefined
   const previous = findTemplate(db, userID, templateID)
   if (!previous) throw new HttpError(404, 'This no longer exists.')
-  if (!previous.mayEdit) throw new HttpError(403, 'You are not allowed to do this.')
+  if (!previous.mayEdit) throw new HttpError(403, 'You don’t have permission to do this.')
   return previous
 }
 
@@ -74,7 +74,7 @@ function categoryFor(
   // Nobody else sees a draft, and a template may stay where it is.
   const needsAdmin = node.onlyAdmins && !isDraft && previous?.categoryID !== node.ID
   if (needsAdmin && !isAdmin(db, sessionOf(request).userID, quorlID)) {
-    throw new HttpError(403, 'You may not write in this category.')
+    throw new HttpError(403, 'You don’t have permission to write in this category.')
   }
   return node.ID
 }
@@ -108,9 +108,9 @@ export function saveTemplate(request: FastifyRequest<{ Body: EditTemplateRequest
   if (options.length > maxOptionsLength) throw new HttpError(413, 'The text is too long.')
   const content = requireContent(request, kindOf(type), Number(body.itemID))
   const { quorlID } = content
-  if (quorlID !== Number(body.quorlID)) throw new HttpError(400, 'This can’t move to another hotel.')
+  if (quorlID !== Number(body.quorlID)) throw new HttpError(400, 'This can’t be moved to another hotel.')
   const previous = previousTemplate(db, userID, Number(body.templateID) || 0, content)
-  if (isDraft && previous && !previous.isDraft) throw new HttpError(400, 'Others may use this template already')
+  if (isDraft && previous && !previous.isDraft) throw new HttpError(400, 'Others may already be using this template')
   const wasUsableHere = previous && !previous.isDraft && previous.quorlID === quorlID
   if (!isDraft && !wasUsableHere) requireRight(request, quorlID, templateKinds[type].rights, 'write')
 

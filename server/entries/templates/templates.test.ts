@@ -153,12 +153,12 @@ test('a template accepts only hidden entries that its author may change', async 
   const name = async (userID: number, itemID: unknown) =>
     (await call(userID, 'templates/editTemplate_task', { ...record, itemID })).success
   expect([await name(ann, taskID), await name(ben, template.itemID)]).toEqual([false, false])
-  expect((await keep(ben, 'For all')).error).toMatch('not allowed')
+  expect((await keep(ben, 'For all')).error).toMatch('permission')
 
   const node = { tree: 'template task', quorlID: 1, parentID: null, name: 'Head office', createTime: 1 } as const
   const closed = addNode(app.db, { ...node, fields: { onlyAdmins: true } })
   app.db.run("INSERT INTO rights (quorlID, module, action) VALUES (1, 'tmTemplate', 'write')")
-  expect((await keep(ben, 'For all', { categoryID: closed })).error).toMatch('may not write')
+  expect((await keep(ben, 'For all', { categoryID: closed })).error).toMatch('permission to write')
   expect((await keep(ann, 'For all', { categoryID: closed })).success).toBe(true)
 
   const { ID: templateID, itemID } = template

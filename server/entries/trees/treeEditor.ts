@@ -16,8 +16,8 @@ export interface EditedTree {
 }
 
 export const categoryErrors: EditedTree['errors'] = {
-  missing: () => new HttpError(404, 'This category does not exist any more'),
-  otherQuorl: () => new HttpError(400, 'This can’t move to another hotel.'),
+  missing: () => new HttpError(404, 'This category no longer exists'),
+  otherQuorl: () => new HttpError(400, 'This can’t be moved to another hotel.'),
   belowItself: () => new HttpError(400, 'A category can’t be inside itself'),
   first: () => new HttpError(400, 'The main category can’t be changed'),
 }

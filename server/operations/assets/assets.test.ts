@@ -146,7 +146,7 @@ test('a reading that is lower than the last one returns a warning', async () => 
   const { ann, ben, cem, call, read, readings } = await openMachines()
   const now = unixNow()
   expect(await read(ben, 100, now)).toEqual({ success: true })
-  expect((await read(ben, 7, now)).warningMessage).toBe('This is less than the last time: 100')
+  expect((await read(ben, 7, now)).warningMessage).toBe('The last reading was higher: 100')
   for (const refused of [
     read(cem, 1),
     read(ben, 'x'),
@@ -211,7 +211,7 @@ test('a number in a checklist is stored as a reading of the machine, and so are 
     return reply
   }
   // The checklist item names no machine, so the reading belongs to the one where the work is done.
-  expect((await answer('9')).warningMessage).toBe('This is less than the last time: 100')
+  expect((await answer('9')).warningMessage).toBe('The last reading was higher: 100')
   expect(await answer('109,5')).not.toHaveProperty('warningMessage')
   expect((await answer('500', { who: cem })).success).toBe(false)
   expect(await readings()).toMatchObject([{ value: 100 }, { value: 109.5 }])
@@ -263,8 +263,8 @@ test('a number in a checklist is stored as a reading of the machine, and so are 
 const day = 86_400
 it.each<[string, MeasurementType, number[], number, string | undefined]>([
   ['consumption as usual', 'meterReading', [100, 110, 120], 131, undefined],
-  ['one digit too many', 'meterReading', [100, 110, 120], 1300, 'This makes 1180 a day. So far it was 10 at most.'],
-  ['lower than the last reading', 'meterReading', [100, 110, 1300], 131, 'This is less than the last time: 1300'],
+  ['one digit too many', 'meterReading', [100, 110, 120], 1300, 'That’s 1180 a day. The highest so far was 10.'],
+  ['lower than the last reading', 'meterReading', [100, 110, 1300], 131, 'The last reading was higher: 1300'],
   ['no consumption before', 'meterReading', [100, 100], 1300, undefined],
   ['the first reading', 'meterReading', [], 1300, undefined],
   [
@@ -272,7 +272,7 @@ it.each<[string, MeasurementType, number[], number, string | undefined]>([
     'consumption',
     [9, 10, 8],
     101,
-    'This makes 101 a day. So far it was 10 at most.',
+    'That’s 101 a day. The highest so far was 10.',
   ],
 ])('%s', (_, measurementType, before, value, expected) => {
   const [last, ...former] = [...before, value].map((one, at) => ({ value: one, measurementTime: at * day })).reverse()

@@ -198,7 +198,7 @@ function modifyReading(request: FastifyRequest<{ Body: MeasurementModifyRequest 
   if (!reading) throw new HttpError(404, 'This no longer exists.')
   const asset = openAsset(request, reading.assetID)
   const mayCorrect = correctionCheck(db, userID, asset)
-  if (!mayCorrect(reading)) throw new HttpError(403, 'You are not allowed to do this.')
+  if (!mayCorrect(reading)) throw new HttpError(403, 'You don’t have permission to do this.')
   if (action === 'delete') {
     db.run('DELETE FROM assetMeasurements WHERE ID = ?', reading.ID)
     return { success: true }

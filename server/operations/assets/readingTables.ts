@@ -124,7 +124,7 @@ export const listReadingsExport: TableReport<ReadingsExportRequest> = {
     const assetColumns: Column<Row>[] = [
       { label: t('Asset', 'asset'), width: 32, cell: row => row.name },
       { label: t('Location', 'asset'), width: 30, cell: row => row.place },
-      { label: t('Type of meter', 'asset'), cell: row => label('counterTypes', row.counterType) },
+      { label: t('Meter type', 'asset'), cell: row => label('counterTypes', row.counterType) },
     ]
     return tableOf([...assetColumns, ...columns(texts)], loadRows(reader, readingIDs))
   },

@@ -53,7 +53,7 @@ export function openAsset(request: RequestContext, ID: Id, may?: keyof AssetRigh
   if (!asset || !mayReadAssets(db, userID, asset.quorlID)) throw new HttpError(403, 'Read accesss denied')
   requireQuorl(request, asset.quorlID)
   if (may && !assetRights(db, userID, asset.quorlID)[may]) {
-    throw new HttpError(403, 'You are not allowed to do this.')
+    throw new HttpError(403, 'You don’t have permission to do this.')
   }
   return asset
 }
@@ -62,7 +62,7 @@ export function openAsset(request: RequestContext, ID: Id, may?: keyof AssetRigh
 export function requireAssetRight(request: RequestContext, quorlID: Id, action: Action): number {
   const allowedQuorlID = requireRight(request, quorlID, 'asset', action)
   if (!mayReadAssets(request.server.db, sessionOf(request).userID, allowedQuorlID)) {
-    throw new HttpError(403, 'You are not allowed to do this.')
+    throw new HttpError(403, 'You don’t have permission to do this.')
   }
   return allowedQuorlID
 }

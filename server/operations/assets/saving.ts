@@ -79,7 +79,7 @@ export function requireNode(db: Database, tree: string, quorlID: number, ID: unk
     quorlID,
     Number(ID),
   )
-  if (!node) throw new HttpError(400, 'Somebody else has deleted this location or type')
+  if (!node) throw new HttpError(400, 'Someone else has deleted this location or type')
   return node.ID
 }
 

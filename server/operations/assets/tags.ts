@@ -39,7 +39,7 @@ function printedTags(request: RequestContext, quorl: Id, tagIDs: number[], baseU
     quorlID,
     JSON.stringify(tagIDs),
   )
-  if (tags.length < new Set(tagIDs).size) throw new HttpError(404, 'There is no such tag')
+  if (tags.length < new Set(tagIDs).size) throw new HttpError(404, 'This tag doesn’t exist')
   return tags.map(tag => ({ ...tag, address: `${baseUrl}/${tag.code}` }))
 }
 

@@ -25,7 +25,7 @@ function readTypeFields(db: Database, quorlID: number, { dataTypeID, inheritCust
     Number(dataTypeID) || 0,
     quorlID,
   )
-  if (Number(dataTypeID) && !dataType) throw new HttpError(400, 'Somebody else has deleted this data type')
+  if (Number(dataTypeID) && !dataType) throw new HttpError(400, 'Someone else has deleted this data type')
   return {
     dataTypeID: dataType?.ID,
     dataTypeName: dataType?.name,

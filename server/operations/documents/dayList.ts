@@ -97,7 +97,7 @@ export const dayList: PdfReport<ListFilters> = {
 
     const title = `${t('Work list', 'housekeeping')} ${daysText(texts, day)}`
     const parts: PdfPart[] = [{ text: title, style: 'title' }]
-    if (!works.length) parts.push(t('There is nothing to do on this day.', 'housekeeping'))
+    if (!works.length) parts.push(t('Nothing to do on this day.', 'housekeeping'))
     for (const [index, assigneeID] of assigneeIDs.entries()) {
       const assigneeWorks = worksByAssignee.get(assigneeID)!
       const name = assigneeID ? names.person(assigneeID) : t('Unassigned', 'housekeeping')

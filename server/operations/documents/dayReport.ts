@@ -35,7 +35,7 @@ export const dayReport: PdfReport<{ startDate: string; endDate: string; quorlID:
         t('Name', 'members'),
         t('Done', 'housekeeping'),
         t('Credits', 'housekeeping'),
-        t('Minutes a room', 'housekeeping'),
+        t('Minutes per room', 'housekeeping'),
         t('Work time', 'housekeeping'),
         t('Breaks', 'housekeeping'),
       ],
@@ -118,5 +118,5 @@ function totalTime(userTimes: WorkTimeRow[], type: WorkTimeRow['type'], { t }: T
   const minutes = Math.round(seconds / 60)
   const time = `${Math.floor(minutes / 60)}:${String(minutes % 60).padStart(2, '0')}`
   const isAnyForgotten = timesOfType.some(({ isForgotten }) => isForgotten)
-  return isAnyForgotten ? t('%time, not ended', 'housekeeping', { '%time': time }) : time
+  return isAnyForgotten ? t('%time, no end time', 'housekeeping', { '%time': time }) : time
 }

@@ -176,7 +176,7 @@ function readColumns(request: FastifyRequest<{ Body: LabelSaveRequest }>, quorlI
   const { db } = server
   const customerID = readPmsCustomer(db, quorlID, body)
   if (body.role === 'interval' && cleansNever(body.options ?? {})) {
-    throw new HttpError(409, 'Please leave at least one weekday on which rooms are cleaned.')
+    throw new HttpError(409, 'Please keep at least one weekday for cleaning.')
   }
   const activeRoutines = readRoutines(db, quorlID, flavour, body.activeRoutines)
   const roomTypes = readRoomTypes(db, quorlID, flavour, body.activeSettingGroups)

@@ -69,7 +69,7 @@ export function writeLabels(db: Database, work: WorkRow, requested: LabelAssignm
   const { activateableLabels, deactivateableLabels } = switchableLabelsOf(db, work, userID)
   function requireSwitchable(labelID: number, switchableLabels: HousekeepingLabel[]) {
     if (manage || switchableLabels.some(({ ID }) => ID === labelID)) return
-    throw new HttpError(403, 'You are not allowed to do this.')
+    throw new HttpError(403, 'You don’t have permission to do this.')
   }
 
   const labels = new Map(labelsOfQuorl(db, work.quorlID, work.flavour).map(row => [row.ID, labelRecord(row)]))

@@ -37,7 +37,7 @@ function requireMinibarRoom(request: FastifyRequest<{ Body: Charging }>, may: 'u
     unit.ID,
     dayIn(db, unit.quorlID, tapTime(request)),
   )
-  if (!hasAccess) throw new HttpError(403, 'You are not allowed to do this.')
+  if (!hasAccess) throw new HttpError(403, 'You don’t have permission to do this.')
   return unit
 }
 

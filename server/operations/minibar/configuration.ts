@@ -120,7 +120,7 @@ function listCommodities(request: FastifyRequest): Answer & { listCommodities: {
     t('Drinks', 'housekeeping'),
     t('Alcoholic drinks', 'housekeeping'),
     t('Snacks', 'housekeeping'),
-    t('Other goods', 'housekeeping'),
+    t('Other products', 'housekeeping'),
   ]
   return { success: true, listCommodities: names.map((name, index) => ({ ID: index + 1, name })) }
 }

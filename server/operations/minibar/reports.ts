@@ -44,7 +44,7 @@ function requireSalesAccess(reader: ReportContext, request: SalesRequest): Sales
   const hasAccess = (['export', 'report', 'administrate'] as const).some(action =>
     hasRight(server.db, session.userID, quorlID, 'minibar', action),
   )
-  if (!hasAccess) throw new HttpError(403, 'You are not allowed to do this.')
+  if (!hasAccess) throw new HttpError(403, 'You don’t have permission to do this.')
   const timezone = timezoneOfQuorl(server.db, quorlID)
   const [start, end] = requirePeriod(timezone, request)
   return { quorlID, timezone, start, end }

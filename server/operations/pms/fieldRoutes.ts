@@ -42,7 +42,7 @@ function requireCustomer(request: FastifyRequest<{ Querystring: CustomerRequest 
     'SELECT quorlID FROM apiCustomers WHERE ID = ?',
     customerID,
   )
-  if (!customer) throw new HttpError(403, 'You are not allowed to do this.')
+  if (!customer) throw new HttpError(403, 'You don’t have permission to do this.')
   return { customerID, quorlID: requireRight(request, customer.quorlID, 'housekeeping', 'administrate') }
 }
 

@@ -79,7 +79,7 @@ function tagRecord(request: FastifyRequest, tag: TagRow): SmartTag {
 /** Returns the tag, or throws if the user may not place tags in its hotel. */
 function requireTag(request: FastifyRequest, ID: Id): TagRow & { quorlID: number } {
   const tag = findTag(request.server.db, Number(ID))
-  if (!tag?.quorlID) throw new HttpError(404, 'There is no such tag')
+  if (!tag?.quorlID) throw new HttpError(404, 'This tag doesn’t exist')
   return { ...tag, quorlID: requireRight(request, tag.quorlID, 'tag', 'edit') }
 }
 
@@ -153,7 +153,7 @@ export function tags(app: FastifyInstance) {
       const { type = 'brisq', code = '', ID } = request.body
       const tag = ID ? findTag(db, Number(ID)) : findTagByCode(db, type, code)
       if (tag) return tagRecord(request, tag)
-      if (ID) throw new HttpError(404, 'There is no such tag')
+      if (ID) throw new HttpError(404, 'This tag doesn’t exist')
       // An unknown tag is stored when a user places it.
       return newTagRecord(request, { quorlID: null, typeName: type, code })
     },
@@ -193,7 +193,7 @@ export function tags(app: FastifyInstance) {
   )
 
   app.post('/mobileTags/createEmpty', (request): SmartTag => {
-    if (!canPlaceTags(request)) throw new HttpError(403, 'You are not allowed to do this.')
+    if (!canPlaceTags(request)) throw new HttpError(403, 'You don’t have permission to do this.')
     return tagRecord(request, addTag(db, null))
   })
 

@@ -22,7 +22,7 @@ test('a tag at a room shows its works to the user who scans it', async () => {
   const { location } = await call(ben, 'get', tag)
   expect(location.roomLocationPath.map(({ name }: { name: string }) => name)).toEqual(['Seaview', '101'])
   expect(location.works[0]).toMatchObject({ workStatus: 'open', userID: 2 })
-  expect((await call(cem, 'get', tag)).error).toBe('You do not belong to this hotel')
+  expect((await call(cem, 'get', tag)).error).toBe('You don’t have access to this hotel')
 
   db.run(`UPDATE quorls SET products = '["housekeeping","assets"]' WHERE ID = 1`)
   const asset = db.insert('assets', {

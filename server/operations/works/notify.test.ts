@@ -38,15 +38,15 @@ test.for<[string, TestStep[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
   [
     'are assigned to Dora',
     [pass(dora, 'first', 'second')],
-    { ann: '', ben: '101: No longer yours: Ann Lee', dora: '101: Assigned to you by Ann Lee' },
+    { ann: '', ben: '101: You were removed by Ann Lee', dora: '101: Assigned to you by Ann Lee' },
   ],
   [
     'are assigned to Dora, and one is assigned back',
     [pass(dora, 'first', 'second'), pass(ben, 'first')],
     {
       ann: '',
-      ben: '101: Assigned to you by Ann Lee | 102: No longer yours: Ann Lee',
-      dora: '101: No longer yours: Ann Lee | 102: Assigned to you by Ann Lee',
+      ben: '101: Assigned to you by Ann Lee | 102: You were removed by Ann Lee',
+      dora: '101: You were removed by Ann Lee | 102: Assigned to you by Ann Lee',
     },
   ],
   [
@@ -101,7 +101,7 @@ test.for<[string, TestStep[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
   [
     'are assigned to Dora, and one is clean by now',
     [pass(dora, 'first', 'second'), step('in_progress', 'ann'), step('done', 'ann')],
-    { ann: '', ben: '101: No longer yours: Ann Lee', dora: '102: Assigned to you by Ann Lee' },
+    { ann: '', ben: '101: You were removed by Ann Lee', dora: '102: Assigned to you by Ann Lee' },
   ],
   [
     'are out of service, and in use again',
@@ -129,12 +129,12 @@ test.for<[string, TestStep[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
       ({ db, cleaning }) => db.insert('routineStaff', { routineID: cleaning, userID: dora, capacity: 100 }),
       ({ db }) => replanAbsence(db, dora, unixNow() - secondsPerDay, unixNow() + secondsPerDay),
     ],
-    { ann: '', ben: '101: No longer yours: Dora Fox', dora: '' },
+    { ann: '', ben: '101: You were removed by Dora Fox', dora: '' },
   ],
   [
     'are out of service while Ben is in one',
     [step('in_progress'), set('out_of_service')],
-    { ann: '', ben: '101: No longer yours: Ann Lee', dora: '' },
+    { ann: '', ben: '101: You were removed by Ann Lee', dora: '' },
   ],
 ])('notifications when rooms %s', async ([, steps, expected]) => {
   const rooms = await createRoomTestHotel()

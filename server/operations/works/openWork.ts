@@ -40,7 +40,7 @@ export function openWork(request: RequestContext, ID: Id, may: keyof WorkRights 
   const rights = work && workRightsOn(db, work, sessionOf(request).userID)
   if (!rights?.read) throw new HttpError(403, 'Read accesss denied')
   requireQuorl(request, work!.quorlID)
-  if (!rights[may]) throw new HttpError(403, 'You are not allowed to do this.')
+  if (!rights[may]) throw new HttpError(403, 'You don’t have permission to do this.')
   return work!
 }
 
@@ -59,7 +59,7 @@ export function openAvailableWork(request: RequestContext, ID: Id, time = unixNo
   // Only users who may take unassigned works had this one in their list.
   const { readOwn, isInternal } = workAccessIn(db, userID, work.quorlID, work.flavour)
   if (!readOwn || !isInternal) return openWork(request, ID)
-  if (assigneeAt(db, work.ID, time)) throw new HttpError(409, 'Somebody else has taken this already')
+  if (assigneeAt(db, work.ID, time)) throw new HttpError(409, 'Someone else has already taken this')
   requireQuorl(request, work.quorlID)
   return work
 }
@@ -82,7 +82,7 @@ export function requireWorkAccess(
 ): number {
   const allowedQuorlID = requireQuorl(request, quorlID)
   if (!workAccessIn(request.server.db, sessionOf(request).userID, allowedQuorlID, flavour)[may]) {
-    throw new HttpError(403, 'You are not allowed to do this.')
+    throw new HttpError(403, 'You don’t have permission to do this.')
   }
   return allowedQuorlID
 }
@@ -97,6 +97,6 @@ export function requireOverviewAccess(request: RequestContext, quorlID: Id): { q
   const flavours = (['housekeeping', 'ppm'] as const).filter(
     candidate => workAccessIn(request.server.db, userID, allowedQuorlID, candidate).readAll,
   )
-  if (!flavours.length) throw new HttpError(403, 'You are not allowed to do this.')
+  if (!flavours.length) throw new HttpError(403, 'You don’t have permission to do this.')
   return { quorlID: allowedQuorlID, flavours }
 }

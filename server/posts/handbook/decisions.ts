@@ -87,7 +87,7 @@ export function articleDecisionRoutes(app: FastifyInstance) {
       const { userID } = sessionOf(request)
       const article = requireArticleRight(request, articleID, 'approve')
       const version = versionRow(db, article.pendingID)
-      if (version?.approval !== 'pending') throw new HttpError(409, 'This has been decided already')
+      if (version?.approval !== 'pending') throw new HttpError(409, 'This has already been decided')
       // The author may have changed the version since the approver has loaded it.
       const readTime = versionTime ?? findReader(db, articleRef(article), userID)?.readTime ?? 0
       if (readTime < version.createTime) throw outdatedVersionError()
@@ -110,7 +110,7 @@ export function articleDecisionRoutes(app: FastifyInstance) {
       const { userID } = sessionOf(request)
       const article = openArticle(request, request.body.articleID)
       const version = pendingVersion(db, article, relationTo(db, article, userID), userID)
-      if (!version) throw new HttpError(409, 'This has been decided already')
+      if (!version) throw new HttpError(409, 'This has already been decided')
       const replacedVersion = findReplacedVersion(db, article, version)
       // Without a published version or one to restore, nothing is left of the article.
       if (!article.isPublished && !replacedVersion) {
@@ -144,7 +144,7 @@ export function articleDecisionRoutes(app: FastifyInstance) {
   function requireAdministrator(request: FastifyRequest<ByID>): ArticleRow {
     const article = openArticle(request, request.params.ID)
     if (!isAdmin(db, sessionOf(request).userID, article.quorlID))
-      throw new HttpError(403, 'You are not allowed to do this.')
+      throw new HttpError(403, 'You don’t have permission to do this.')
     return article
   }
 
@@ -174,7 +174,7 @@ export function articleDecisionRoutes(app: FastifyInstance) {
       const { trashUserID } = article
       const { approval } = request.body
       const { userID } = sessionOf(request)
-      if (!trashUserID) throw new HttpError(409, 'This has been decided already')
+      if (!trashUserID) throw new HttpError(409, 'This has already been decided')
       const isApproved = hasValue(approval) && approval !== 'declineDeletion'
       db.transaction(() => {
         if (isApproved) approveDeletion(db, article, userID)

@@ -36,7 +36,7 @@ const withPictures = (html: string, attachedFiles: Set<string | undefined>) =>
 function requireAddresses(addresses: string[], { t }: Texts) {
   const invalidAddress = addresses.find(address => !isEmailAddress(address) || /[,;<>"\r\n]/.test(address))
   if (invalidAddress === undefined) return
-  throw new HttpError(400, t('%address is not an e-mail address.', 'handbook', { '%address': invalidAddress }))
+  throw new HttpError(400, t('%address isn’t a valid e-mail address.', 'handbook', { '%address': invalidAddress }))
 }
 
 async function encodeFile(dataDir: string, { title, mimeType, file }: AttachmentRow, { t }: Texts) {

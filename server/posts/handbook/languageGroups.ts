@@ -47,7 +47,7 @@ export function joinGroup(request: FastifyRequest, newArticle: ArticleRow, group
 
   const mayEdit = (article: ArticleRow) =>
     mayRead(db, article.ID, userID) && articleRights(relationTo(db, article, userID)).edit
-  if (!existingArticles.some(mayEdit)) throw new HttpError(403, 'You are not allowed to do this.')
+  if (!existingArticles.some(mayEdit)) throw new HttpError(403, 'You don’t have permission to do this.')
   for (const article of [...existingArticles, newArticle]) {
     // The first article of the group may still have none, see `articlesInGroup`.
     if (article.langGroup === langGroup) continue

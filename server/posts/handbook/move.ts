@@ -59,7 +59,7 @@ export function articleMoveRoutes(app: FastifyInstance) {
       const { userID } = sessionOf(request)
       const category = categoryRow(db, Number(request.body.destinationID))
       if (!category || !visibleCategories(db, userID, [category.quorlID]).has(category.ID)) {
-        throw new HttpError(404, 'This category does not exist any more')
+        throw new HttpError(404, 'This category no longer exists')
       }
       const quorlID = requireArea(request, category.quorlID, 'noHandbook')
       const destination: Destination = {

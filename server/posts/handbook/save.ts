@@ -202,7 +202,7 @@ function mayChooseReaders(request: SaveRequest, quorlID: number, previous?: Arti
     hasRight(db, userID, quorlID, 'handbook', 'private') || hasRight(db, userID, quorlID, 'handbook', 'administrate')
   const { read = defaultBase, edit = defaultBase } = request.body.base ?? {}
   const hasChosen = read !== defaultBase || edit !== defaultBase
-  if (hasChosen && !mayChoose) throw new HttpError(403, 'You are not allowed to do this.')
+  if (hasChosen && !mayChoose) throw new HttpError(403, 'You don’t have permission to do this.')
   return mayChoose
 }
 
@@ -211,11 +211,11 @@ function requireCategory(request: SaveRequest, quorlID: number, isTemplate: bool
   const { db } = request.server
   const selectedID = Number(request.body.category) || previous?.categoryID
   const category = selectedID ? categoryRow(db, selectedID) : rootOf(db, quorlID)
-  if (category?.quorlID !== quorlID) throw new HttpError(400, 'This category does not exist any more')
+  if (category?.quorlID !== quorlID) throw new HttpError(400, 'This category no longer exists')
   // Editors of an article may not have the right to write in its category, so check that only if the article moves.
   const isMoved = category.ID !== previous?.categoryID
   if (!isTemplate && isMoved && !writesInCategory(db, category.ID, sessionOf(request).userID)) {
-    throw new HttpError(403, 'You may not write in this category.')
+    throw new HttpError(403, 'You don’t have permission to write in this category.')
   }
   return category.ID
 }
@@ -237,7 +237,7 @@ export function articleSaveRoutes(app: FastifyInstance) {
 
   app.post<Body & { Params: { ID: Id } }>('/article/change/:ID', options, request => {
     const entry = requireEntry(request, { kind: 'article', ID: Number(request.params.ID), dayID: 0 })
-    if (!entry.rights(sessionOf(request).userID).edit) throw new HttpError(403, 'You are not allowed to do this.')
+    if (!entry.rights(sessionOf(request).userID).edit) throw new HttpError(403, 'You don’t have permission to do this.')
     return saveArticle(request, entry.quorlID, articleRow(app.db, entry.ID)!)
   })
 }

@@ -69,7 +69,7 @@ export function saveText(db: Database, article: ArticleRow, text: ArticleText, a
   if (placement === 'taken') {
     throw new HttpError(
       409,
-      'Changes by somebody else are waiting for approval. Please save yours when they are decided.',
+      'Someone else’s changes are waiting for approval. Please save yours once those are approved or declined.',
     )
   }
 

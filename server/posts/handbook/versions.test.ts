@@ -415,7 +415,7 @@ test('stores all versions and their readers, and deletes versions after a while'
   expect(app.db.all('SELECT userID FROM notifications WHERE action = ?', 'review')).toEqual([{ userID: dora }])
 })
 
-test('categories restrict who may read, and deleting one reveals nothing', async () => {
+test('categories restrict who can read, and deleting one reveals nothing', async () => {
   const { categories, call, get, write } = await openHandbook()
   await write(ann, 'Wages', { category: categories.staff })
   await write(ann, 'Only for Fay', { base: { read: 2, edit: 2 }, userRights: { read: [fay, cem], edit: [fay] } })

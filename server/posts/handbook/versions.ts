@@ -204,7 +204,7 @@ export function articleVersionRoutes(app: FastifyInstance) {
       version.subversion,
     )
     if (rows.some(({ ID }) => ID === article.currentID || ID === article.pendingID)) {
-      throw new HttpError(409, 'This version is still needed')
+      throw new HttpError(409, 'This version is still in use')
     }
     for (const { ID } of rows) db.update('articleVersions', ID, { deletionTime })
   }

@@ -37,7 +37,7 @@ export const handoverChecklists: ChecklistHost = {
   },
 
   requireEdit() {
-    throw new HttpError(403, 'The checklist of a handover stays as it is')
+    throw new HttpError(403, 'The checklist of a handover can’t be changed')
   },
   isUsedElsewhere: () => true,
   isChecklistOf: () => false,

@@ -67,7 +67,7 @@ function requestedFields({ fields = [] }: ApiAction, sentValues: FieldValues): F
     } else if (isFilled(value)) {
       values[key] = typeof value === 'string' ? cleanHtml(value) : value
     } else if (!field.optional) {
-      throw new HttpError(400, 'Something that the partner needs is missing')
+      throw new HttpError(400, 'Something the partner needs is missing')
     }
   }
   return values
@@ -91,7 +91,7 @@ export function createJob(
     actionName,
   )
   if (pending && pending.fields !== fields) {
-    throw new HttpError(409, 'Somebody has just started this. Please wait for the result.')
+    throw new HttpError(409, 'Someone has just started this. Please wait for the result.')
   }
   // Two users who read a guest's review at the same time must not both answer it.
   const isDone = db.get(

@@ -33,7 +33,7 @@ const requireMoment = (request: FastifyRequest, ID: Id) =>
 
 function requireEditableMoment(request: FastifyRequest, ID: Id): Entry {
   const entry = requireMoment(request, ID)
-  if (!entry.rights(sessionOf(request).userID).edit) throw new HttpError(403, 'You are not allowed to do this.')
+  if (!entry.rights(sessionOf(request).userID).edit) throw new HttpError(403, 'You don’t have permission to do this.')
   return entry
 }
 

@@ -127,7 +127,7 @@ test('the reminder of an appointment does not name a creator who has left', asyn
   remindOfAppointments(app.db)
   const { notifications } = await call(ben, 'notifications.json', {})
   vi.useRealTimers()
-  expect(notifications[0].headline).toMatch(/^Begins soon, with Ben/)
+  expect(notifications[0].headline).toMatch(/^Starting soon, with Ben/)
 })
 
 test('reminders are sent once, but not to users who declined or muted the appointment', async () => {
@@ -301,7 +301,7 @@ test('a form is saved as a draft or template', async () => {
     const record = { title, description: '', categoryID: 0, itemType: 'calendar', itemID: event.taskID, quorlID: 1 }
     return call(userID, 'templates/editTemplate_calendar', { ...record, isDraft, options: { allDay: false } })
   }
-  expect((await keep(ben, 'Weekly tasting', false)).error).toMatch('not allowed')
+  expect((await keep(ben, 'Weekly tasting', false)).error).toMatch('permission')
   const { template } = await keep(ann, 'Weekly tasting', false)
   const content = await read(ben, `calendar2/detail?taskID=${template.itemID}&dayID=0`)
   expect(content.event).toMatchObject({ title: 'Weekly tasting', isTemplate: true, repeat: { type: 'weekly' } })
@@ -327,11 +327,11 @@ test('invalid times are rejected with a specific error', async () => {
   const { edit } = await createHotel()
   const start = `@${at(1, 10)}`
   for (const [error, timeOptions] of [
-    ['The end is before the start.', { start, end: `@${at(1, 9)}` }],
+    ['The end can’t be before the start.', { start, end: `@${at(1, 9)}` }],
     ['Start and end time should not be equal!', { start, end: start }],
     ['Please choose when it begins and ends', { allDay: 'on', startDate: '31.02.2027', endDate: '01.03.2027' }],
-    ['An appointment lasts a year at most', { start, end: `@${at(400, 10)}` }],
-    ['The last day is before the first one.', { repeatType: 'daily', repeatEndDate: '01.01.2020' }],
+    ['An appointment can’t last longer than a year', { start, end: `@${at(400, 10)}` }],
+    ['The last day can’t be before the first one.', { repeatType: 'daily', repeatEndDate: '01.01.2020' }],
   ] as const) {
     expect((await edit(ann, 'Wrong', { timeOptions } as object)).error).toBe(error)
   }

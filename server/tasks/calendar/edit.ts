@@ -52,7 +52,7 @@ function permittedCalendar(
   // Templates and drafts are saved without the invalid calendar.
   if (isTemplate) return null
   if (!calendarID) throw new HttpError(400, 'Please choose a calendar')
-  throw new HttpError(403, 'You may not add appointments to this calendar')
+  throw new HttpError(403, 'You don’t have permission to add appointments to this calendar')
 }
 
 /** Throws if users were invited, but none of them has access to the calendars of this hotel. */
@@ -64,7 +64,7 @@ function requireRecipients(db: Database, quorlID: number, { options, isTemplate 
 /** Throws if the user may not publish templates in this hotel. */
 function requireTemplateRight(db: Database, userID: number, quorlID: number) {
   if (!hasRight(db, userID, quorlID, 'calendarTemplate', 'write')) {
-    throw new HttpError(403, 'You are not allowed to do this.')
+    throw new HttpError(403, 'You don’t have permission to do this.')
   }
 }
 
@@ -103,7 +103,7 @@ function createByForm(request: EditRequest, quorlID: number, input: AppointmentI
   // Drafts don't need the permission to create appointments: users who may edit appointments need them, too, and
   // nobody else can see them.
   if (input.isDraft) requireArea(request, quorlID, 'noCalendar')
-  else if (!mayCreate(db, userID, quorlID)) throw new HttpError(403, 'You are not allowed to do this.')
+  else if (!mayCreate(db, userID, quorlID)) throw new HttpError(403, 'You don’t have permission to do this.')
   if (input.isTemplate && !input.isDraft) requireTemplateRight(db, userID, quorlID)
   input.calendarID = permittedCalendar(db, userID, quorlID, input)
   input.options.templateID = templateOf(db, userID, 'calendar', input.options.templateID)
@@ -127,9 +127,9 @@ function changeByForm(
   const { userID } = sessionOf(request)
   const { quorlID } = occurrence
   const rights = rightsOn(db, occurrence, userID)
-  if (!rights.edit) throw new HttpError(403, 'You are not allowed to do this.')
+  if (!rights.edit) throw new HttpError(403, 'You don’t have permission to do this.')
   recordEdit(request, appointmentRef(occurrence))
-  if (Number(basicData.quorlID) !== quorlID) throw new HttpError(400, 'This can’t move to another hotel.')
+  if (Number(basicData.quorlID) !== quorlID) throw new HttpError(400, 'This can’t be moved to another hotel.')
 
   const previousOptions = optionsOf(occurrence)
   input.isTemplate = !!occurrence.isTemplate

@@ -34,14 +34,14 @@ type ClockTimes = { start?: string; end?: string }
 const maxDays = 366
 
 const noTimes = () => new HttpError(400, 'Please choose when it begins and ends')
-const endBeforeStart = () => new HttpError(400, 'The end is before the start.')
+const endBeforeStart = () => new HttpError(400, 'The end can’t be before the start.')
 
 /** Parses when an appointment begins and ends. Throws if a time is missing or invalid. */
 function parseTimes(time: Partial<TimeOptions>, timezone: string): Times & { firstDay: Day } {
   const isAllDay = 'allDay' in time && time.allDay
   const times = isAllDay ? parseDays(time) : parseClockTimes(time as ClockTimes, timezone)
   if (times.laterDays < 0) throw endBeforeStart()
-  if (times.laterDays > maxDays) throw new HttpError(400, 'An appointment lasts a year at most')
+  if (times.laterDays > maxDays) throw new HttpError(400, 'An appointment can’t last longer than a year')
   return times
 }
 

@@ -101,13 +101,13 @@ test.for<[string, Changes, TestStep[], headlines: [string, string, string]]>([
     'is moved',
     watched,
     [look(dora), change({ ...watched, timeOptions: hours(14) })],
-    ['', `Now on ${two}. Are you coming?`, `Changed by Ann Lee. ${two}`],
+    ['', `New time: ${two}. Are you coming?`, `Changed by Ann Lee. ${two}`],
   ],
   [
     'no longer invites Ben, and has a new title',
     {},
     [change({ recipients: { user: [dora] } }, 'Talk about Ben')],
-    ['', `No longer yours: Ann Lee. ${ten}`, `Invitation from Ann Lee. ${ten}`],
+    ['', `You were removed by Ann Lee. ${ten}`, `Invitation from Ann Lee. ${ten}`],
   ],
   [
     'gets another creator without notifications',
@@ -119,19 +119,19 @@ test.for<[string, Changes, TestStep[], headlines: [string, string, string]]>([
     'is taken over from its creator',
     {},
     [change({ editOptions: { newCreaterID: dora } }), change({ editOptions: { becomeCreater: true } })],
-    ['', `Invitation from Ann Lee. ${ten}`, `No longer yours: Ann Lee. ${ten}`],
+    ['', `Invitation from Ann Lee. ${ten}`, `You were removed by Ann Lee. ${ten}`],
   ],
   [
     'is cancelled with all occurrences',
     { ...watched, timeOptions: daily },
     [look(dora), acceptSecond, remove],
-    ['', `Cancelled by Ann Lee. ${ten} and all later dates`, `Cancelled by Ann Lee. ${ten} and all later dates`],
+    ['', `Canceled by Ann Lee. ${ten} and all later dates`, `Canceled by Ann Lee. ${ten} and all later dates`],
   ],
   [
     'is cancelled with all occurrences, and Dora observes the second',
     { timeOptions: daily },
     [followSecond, remove],
-    ['', `Cancelled by Ann Lee. ${ten} and all later dates`, `Cancelled by Ann Lee. ${moment(2, 10)}`],
+    ['', `Canceled by Ann Lee. ${ten} and all later dates`, `Canceled by Ann Lee. ${moment(2, 10)}`],
   ],
   [
     'is cancelled, and its observer has lost access',
@@ -141,31 +141,31 @@ test.for<[string, Changes, TestStep[], headlines: [string, string, string]]>([
       async ({ app }) => app.db.run("UPDATE memberships SET states = 'noCalendar' WHERE userID = ?", dora),
       remove,
     ],
-    ['', `Cancelled by Ann Lee. ${ten} and all later dates`, ''],
+    ['', `Canceled by Ann Lee. ${ten} and all later dates`, ''],
   ],
   [
     'is cancelled, and its observer has muted it',
     watched,
     [look(dora), ({ call }, { taskID, dayID }) => call(dora, 'calendar2/ignore', { taskID, dayID }), remove],
-    ['', `Cancelled by Ann Lee. ${ten}`, ''],
+    ['', `Canceled by Ann Lee. ${ten}`, ''],
   ],
   [
     'is moved with all occurrences',
     { timeOptions: daily },
     [acceptSecond, change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, ...hours(14) } })],
-    ['', `Now on ${two} and all later dates. Are you coming?`, ''],
+    ['', `New time: ${two} and all later dates. Are you coming?`, ''],
   ],
   [
     'is moved with all occurrences, and Dora observes the second',
     { timeOptions: daily },
     [followSecond, change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, ...hours(14) } })],
-    ['', `Now on ${two} and all later dates. Are you coming?`, `Changed by Ann Lee. ${moment(2, 14)}`],
+    ['', `New time: ${two} and all later dates. Are you coming?`, `Changed by Ann Lee. ${moment(2, 14)}`],
   ],
   [
     'is moved with all occurrences, and Dora is invited to the second',
     { timeOptions: daily },
     [inviteToSecond, change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, ...hours(14) } })],
-    ['', `Now on ${two} and all later dates. Are you coming?`, `Now on ${moment(2, 14)}. Are you coming?`],
+    ['', `New time: ${two} and all later dates. Are you coming?`, `New time: ${moment(2, 14)}. Are you coming?`],
   ],
   [
     'is moved with all occurrences, and Dora was only invited to the first',
@@ -178,7 +178,7 @@ test.for<[string, Changes, TestStep[], headlines: [string, string, string]]>([
         timeOptions: { ...daily, ...hours(14) },
       }),
     ],
-    ['', `Now on ${two} and all later dates. Are you coming?`, `Now on ${two}. Are you coming?`],
+    ['', `New time: ${two} and all later dates. Are you coming?`, `New time: ${two}. Are you coming?`],
   ],
   [
     'is moved with all occurrences, and users are only invited to the second',
@@ -191,7 +191,7 @@ test.for<[string, Changes, TestStep[], headlines: [string, string, string]]>([
         timeOptions: { ...daily, ...hours(14) },
       }),
     ],
-    ['', `Now on ${moment(2, 14)}. Are you coming?`, `Now on ${moment(2, 14)}. Are you coming?`],
+    ['', `New time: ${moment(2, 14)}. Are you coming?`, `New time: ${moment(2, 14)}. Are you coming?`],
   ],
   [
     'begins a day later with another text, and the third occurrence, with Dora, stays where it is',
@@ -204,7 +204,7 @@ test.for<[string, Changes, TestStep[], headlines: [string, string, string]]>([
         basicData: { text: 'Wine' },
       }),
     ],
-    ['', `Now on ${moment(2, 10)} and all later dates. Are you coming?`, `Changed by Ann Lee. ${moment(3, 10)}`],
+    ['', `New time: ${moment(2, 10)} and all later dates. Are you coming?`, `Changed by Ann Lee. ${moment(3, 10)}`],
   ],
   [
     'has another text in all occurrences, and Dora is invited to the second',
@@ -219,7 +219,7 @@ test.for<[string, Changes, TestStep[], headlines: [string, string, string]]>([
       inviteToSecond,
       change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, repeatEndDate: `@${at(1, 23)}` } }),
     ],
-    ['', `Changed by Ann Lee. ${ten}`, `Cancelled by Ann Lee. ${moment(2, 10)}`],
+    ['', `Changed by Ann Lee. ${ten}`, `Canceled by Ann Lee. ${moment(2, 10)}`],
   ],
   [
     'moves to the date of the occurrence to which Dora was invited',
@@ -231,7 +231,7 @@ test.for<[string, Changes, TestStep[], headlines: [string, string, string]]>([
         timeOptions: { ...daily, start: `@${at(3, 10)}`, end: `@${at(3, 11)}` },
       }),
     ],
-    ['', `Now on ${moment(3, 10)}. Are you coming?`, `Cancelled by Ann Lee. ${moment(3, 10)}`],
+    ['', `New time: ${moment(3, 10)}. Are you coming?`, `Canceled by Ann Lee. ${moment(3, 10)}`],
   ],
   [
     'moves to the date of the occurrence that Dora observes',
@@ -243,7 +243,7 @@ test.for<[string, Changes, TestStep[], headlines: [string, string, string]]>([
         timeOptions: { ...daily, start: `@${at(2, 10)}`, end: `@${at(2, 11)}` },
       }),
     ],
-    ['', `Now on ${moment(2, 10)} and all later dates. Are you coming?`, ''],
+    ['', `New time: ${moment(2, 10)} and all later dates. Are you coming?`, ''],
   ],
   [
     'has another location in all occurrences',
@@ -259,7 +259,7 @@ test.for<[string, Changes, TestStep[], headlines: [string, string, string]]>([
       acceptSecond,
       change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, repeatEndDate: `@${at(1, 23)}` } }),
     ],
-    ['', `Changed by Ann Lee. ${ten} | Cancelled by Ann Lee. ${moment(2, 10)}`, ''],
+    ['', `Changed by Ann Lee. ${ten} | Canceled by Ann Lee. ${moment(2, 10)}`, ''],
   ],
   [
     'loses the two occurrences that Ben had accepted',
@@ -271,7 +271,7 @@ test.for<[string, Changes, TestStep[], headlines: [string, string, string]]>([
         call(ben, 'calendar2/doAction', { taskID, dayID: repeats![2]!.dayID, userID: ben, action: 'accept' }),
       change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, repeatEndDate: `@${at(1, 23)}` } }),
     ],
-    ['', `Changed by Ann Lee. ${ten} | Cancelled by Ann Lee. ${moment(2, 10)} and all later dates`, ''],
+    ['', `Changed by Ann Lee. ${ten} | Canceled by Ann Lee. ${moment(2, 10)} and all later dates`, ''],
   ],
   [
     'loses the occurrence that Dora observes',
@@ -280,7 +280,7 @@ test.for<[string, Changes, TestStep[], headlines: [string, string, string]]>([
       followSecond,
       change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, repeatEndDate: `@${at(1, 23)}` } }),
     ],
-    ['', `Invitation from Ann Lee. ${ten}`, `Cancelled by Ann Lee. ${moment(2, 10)}`],
+    ['', `Invitation from Ann Lee. ${ten}`, `Canceled by Ann Lee. ${moment(2, 10)}`],
   ],
   [
     'asks for no answers, and ends with its first occurrence',
@@ -293,7 +293,7 @@ test.for<[string, Changes, TestStep[], headlines: [string, string, string]]>([
         timeOptions: { ...daily, repeatEndDate: `@${at(1, 23)}` },
       }),
     ],
-    ['', `Changed by Ann Lee. ${ten} | Cancelled by Ann Lee. ${moment(2, 10)} and all later dates`, ''],
+    ['', `Changed by Ann Lee. ${ten} | Canceled by Ann Lee. ${moment(2, 10)} and all later dates`, ''],
   ],
   [
     'no longer invites Ben, and one occurrence was just moved',
@@ -306,7 +306,7 @@ test.for<[string, Changes, TestStep[], headlines: [string, string, string]]>([
         }),
       change({ editOptions: { editMode: 'future' }, timeOptions: daily, recipients: { user: [dora] } }),
     ],
-    ['', `No longer yours: Ann Lee. ${ten} and all later dates`, `Invitation from Ann Lee. ${ten}`],
+    ['', `You were removed by Ann Lee. ${ten} and all later dates`, `Invitation from Ann Lee. ${ten}`],
   ],
   [
     'no longer invites Ben, who had declined the first occurrence',
@@ -315,7 +315,7 @@ test.for<[string, Changes, TestStep[], headlines: [string, string, string]]>([
       ({ call }, { taskID, dayID }) => call(ben, 'calendar2/doAction', { taskID, dayID, userID: ben, action: 'deny' }),
       change({ editOptions: { editMode: 'future' }, timeOptions: daily, recipients: { user: [dora] } }),
     ],
-    ['', `No longer yours: Ann Lee. ${ten} and all later dates`, `Invitation from Ann Lee. ${ten}`],
+    ['', `You were removed by Ann Lee. ${ten} and all later dates`, `Invitation from Ann Lee. ${ten}`],
   ],
   [
     'no longer invites Ben, and loses the last occurrence, which he had declined',
@@ -329,7 +329,7 @@ test.for<[string, Changes, TestStep[], headlines: [string, string, string]]>([
         recipients: { user: [dora] },
       }),
     ],
-    ['', `No longer yours: Ann Lee. ${ten} and all later dates`, `Invitation from Ann Lee. ${ten}`],
+    ['', `You were removed by Ann Lee. ${ten} and all later dates`, `Invitation from Ann Lee. ${ten}`],
   ],
   [
     'is cancelled with all occurrences, which Ben had declined',
@@ -347,7 +347,7 @@ test.for<[string, Changes, TestStep[], headlines: [string, string, string]]>([
     'is moved with all occurrences, and loses the first before Ben has read this',
     { timeOptions: daily },
     [change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, ...hours(14) } }), removeOnly(0)],
-    ['', `Cancelled by Ann Lee. ${two} | Now on ${moment(2, 14)} and all later dates. Are you coming?`, ''],
+    ['', `Canceled by Ann Lee. ${two} | New time: ${moment(2, 14)} and all later dates. Are you coming?`, ''],
   ],
   [
     'is moved with all occurrences, and ends with the first before Ben has read this',
@@ -356,7 +356,7 @@ test.for<[string, Changes, TestStep[], headlines: [string, string, string]]>([
       change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, ...hours(14) } }),
       change({ editOptions: { editMode: 'future' }, timeOptions: hours(14) }),
     ],
-    ['', `Now on ${two}. Are you coming?`, ''],
+    ['', `New time: ${two}. Are you coming?`, ''],
   ],
   [
     'was created without notifications, was read by Dora, and is cancelled',
@@ -366,7 +366,7 @@ test.for<[string, Changes, TestStep[], headlines: [string, string, string]]>([
       recipients: { user: [ben, dora] },
     },
     [look(dora), remove],
-    ['', '', `Cancelled by Ann Lee. ${ten}`],
+    ['', '', `Canceled by Ann Lee. ${ten}`],
   ],
   [
     'was created without notifications, and loses the occurrence that Ben had accepted',
@@ -383,7 +383,7 @@ test.for<[string, Changes, TestStep[], headlines: [string, string, string]]>([
         timeOptions: { ...daily, repeatEndDate: `@${at(1, 23)}` },
       }),
     ],
-    ['', `Cancelled by Ann Lee. ${moment(2, 10)}`, ''],
+    ['', `Canceled by Ann Lee. ${moment(2, 10)}`, ''],
   ],
   [
     'gets more occurrences, and Dora is only invited to the second',
@@ -398,7 +398,7 @@ test.for<[string, Changes, TestStep[], headlines: [string, string, string]]>([
     'is cancelled one occurrence at a time',
     { timeOptions: daily },
     [look(ben), removeOnly(0), removeOnly(1)],
-    ['', `Cancelled by Ann Lee. ${moment(2, 10)} | Cancelled by Ann Lee. ${ten}`, ''],
+    ['', `Canceled by Ann Lee. ${moment(2, 10)} | Canceled by Ann Lee. ${ten}`, ''],
   ],
   [
     'no longer invites Ben to the first occurrence, before he has read it',
@@ -406,7 +406,7 @@ test.for<[string, Changes, TestStep[], headlines: [string, string, string]]>([
     [change({ editOptions: { editMode: 'onlyMe' }, timeOptions: hours(10), recipients: { user: [dora] } })],
     [
       '',
-      `No longer yours: Ann Lee. ${ten} | Invitation from Ann Lee. ${moment(2, 10)}`,
+      `You were removed by Ann Lee. ${ten} | Invitation from Ann Lee. ${moment(2, 10)}`,
       `Invitation from Ann Lee. ${ten}`,
     ],
   ],
@@ -424,7 +424,7 @@ test.for<[string, Changes, TestStep[], headlines: [string, string, string]]>([
     ],
     [
       '',
-      `Cancelled by Ann Lee. ${ten} | No longer yours: Ann Lee. ${moment(2, 10)} | Invitation from Ann Lee. ${moment(3, 10)}`,
+      `Canceled by Ann Lee. ${ten} | You were removed by Ann Lee. ${moment(2, 10)} | Invitation from Ann Lee. ${moment(3, 10)}`,
       `Invitation from Ann Lee. ${moment(2, 10)}`,
     ],
   ],
@@ -432,7 +432,7 @@ test.for<[string, Changes, TestStep[], headlines: [string, string, string]]>([
     'has its first occurrence moved behind the second, before Ben has read it',
     { timeOptions: { ...hours(10), repeatType: 'weekly' } },
     [change({ editOptions: { editMode: 'onlyMe' }, timeOptions: { start: `@${at(9, 10)}`, end: `@${at(9, 11)}` } })],
-    ['', `Now on ${moment(9, 10)}. Are you coming? | Invitation from Ann Lee. ${moment(8, 10)}`, ''],
+    ['', `New time: ${moment(9, 10)}. Are you coming? | Invitation from Ann Lee. ${moment(8, 10)}`, ''],
   ],
   [
     'asks for no answers, and has its first occurrence moved behind the second',
@@ -449,13 +449,13 @@ test.for<[string, Changes, TestStep[], headlines: [string, string, string]]>([
     'loses its last occurrence',
     { timeOptions: { ...hours(10), repeatType: 'weekly', repeatEndDate: `@${at(10, 23)}` } },
     [look(ben), (office, { taskID, repeats }) => remove(office, { taskID, dayID: Number(repeats!.at(-1)!.dayID) })],
-    ['', `Cancelled by Ann Lee. ${moment(8, 10)}`, ''],
+    ['', `Canceled by Ann Lee. ${moment(8, 10)}`, ''],
   ],
   [
     'was missed yesterday, and is moved to tomorrow with all occurrences',
     { timeOptions: { start: `@${at(-1, 10)}`, end: `@${at(-1, 11)}`, repeatType: 'weekly' } },
     [change({ editOptions: { editMode: 'future' }, timeOptions: { ...hours(14), repeatType: 'weekly' } })],
-    ['', `Now on ${two} and all later dates. Are you coming?`, ''],
+    ['', `New time: ${two} and all later dates. Are you coming?`, ''],
   ],
 ])('notifications of Ann, Ben and Dora when an appointment %s', async ([, changes, steps, headlines]) => {
   const office = await createCalendarTestHotel()

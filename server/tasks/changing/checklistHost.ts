@@ -51,7 +51,7 @@ export const taskChecklists: ChecklistHost = {
     if (item.taskID) return requireTaskRight('edit', request, occurrenceKeyOf(item)).quorlID
     const quorlID = requireQuorl(request, item.quorlID ?? 0)
     const list = listOfType(db, String(item.type ?? 'TASK'), quorlID)
-    if (!formRights(db, userID, quorlID, list).create) throw new HttpError(403, 'You are not allowed to do this.')
+    if (!formRights(db, userID, quorlID, list).create) throw new HttpError(403, 'You don’t have permission to do this.')
     return quorlID
   },
 

@@ -80,7 +80,8 @@ function rightsInForm(db: Database, userID: number, occurrence: OccurrenceRow, l
   const previous = listOfType(db, occurrence.type, occurrence.quorlID)
   if (list.list !== previous.list) throw new HttpError(400, 'validationFailure')
   const rights = formRights(db, userID, occurrence.quorlID, list)
-  if (list.module !== previous.module && !rights.create) throw new HttpError(403, 'You are not allowed to do this.')
+  if (list.module !== previous.module && !rights.create)
+    throw new HttpError(403, 'You don’t have permission to do this.')
   const { manage, dispatch } = rightsOn(db, occurrence, userID)
   return { ...rights, manage, dispatch, chooseRecipients: rights.chooseRecipients || dispatch }
 }
@@ -124,7 +125,7 @@ function createByForm(request: EditRequest, quorlID: number, requested: TaskInpu
   // Creating a draft needs no permission to create tasks: users who may only edit tasks need drafts, too, and nobody
   // else can see them.
   if (requested.isDraft) requireArea(request, quorlID, list.lock)
-  else if (!rights.create) throw new HttpError(403, 'You are not allowed to do this.')
+  else if (!rights.create) throw new HttpError(403, 'You don’t have permission to do this.')
   const input = permittedInput(requested, rights, userID)
   requireRecipients(db, quorlID, list, input)
 
@@ -149,9 +150,9 @@ function changeByForm(
   const { editOptions, basicData, silent } = request.body
   const { userID } = sessionOf(request)
   const { taskID, quorlID } = previous
-  if (!rightsOn(db, previous, userID).edit) throw new HttpError(403, 'You are not allowed to do this.')
+  if (!rightsOn(db, previous, userID).edit) throw new HttpError(403, 'You don’t have permission to do this.')
   recordEdit(request, taskRef(previous))
-  if (Number(basicData.quorlID) !== quorlID) throw new HttpError(400, 'This can’t move to another hotel.')
+  if (Number(basicData.quorlID) !== quorlID) throw new HttpError(400, 'This can’t be moved to another hotel.')
   const rights = rightsInForm(db, userID, previous, list)
   const input = permittedChange(requested, previous, rights, userID)
   const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'

@@ -409,7 +409,7 @@ test('when a user leaves, others get one notification per shared series, and one
      FROM notifications JOIN tasks ON tasks.ID = entryID JOIN taskVersions ON taskVersions.ID = versionID
      WHERE action IN ('cancel', 'decline') ORDER BY title DESC, userID`,
   )
-  const left = '2 open entries are for Ben Bo alone: give them to somebody else. Oil the lift, Paint the fence'
+  const left = '2 open entries are only for Ben Bo. Please give them to someone else. Oil the lift, Paint the fence'
   expect(notified).toEqual([
     { userID: ann, title: 'Water the plants', text: '' },
     { userID: dora, title: 'Water the plants', text: '' },
@@ -438,7 +438,7 @@ test('if all recipients of a task leave together, this is reported once, even if
   regroup(ben, [])
   const reassignRequests = () => db.all("SELECT userID, text FROM notifications WHERE action = 'cancel' AND isOpen = 1")
   expect(reassignRequests()).toEqual([
-    { userID: ann, text: expect.stringContaining('2 open entries are for Ben Bo alone') },
+    { userID: ann, text: expect.stringContaining('2 open entries are only for Ben Bo') },
   ])
   // Ben is activated again, since he was deactivated by mistake.
   activate(ben, '1')
@@ -448,7 +448,7 @@ test('if all recipients of a task leave together, this is reported once, even if
   await edit(ben, 'Pay the tax', { timeOptions: { start: `@${unixNow() + 30}` } })
   activate(ben, '0')
   expect(reassignRequests()).toEqual([
-    { userID: ann, text: expect.stringContaining('4 open entries are for Ben Bo alone') },
+    { userID: ann, text: expect.stringContaining('4 open entries are only for Ben Bo') },
   ])
   activate(ben, '1')
   expect(reassignRequests()).toEqual([])

@@ -463,9 +463,9 @@ test('if the only recipient of a rare task has left, this is reported when the n
   }
   goTo('2027-01-05')
   app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = ?", ben)
-  expect(reassignRequests()).toEqual([{ userID: ann, text: expect.stringMatching(/^1 open entry is for Ben/) }])
+  expect(reassignRequests()).toEqual([{ userID: ann, text: expect.stringMatching(/^1 open entry is only for Ben/) }])
   goTo('2027-03-20')
-  const ofBoth = [{ userID: ann, text: expect.stringMatching(/^2 open entries are for Ben/) }]
+  const ofBoth = [{ userID: ann, text: expect.stringMatching(/^2 open entries are only for Ben/) }]
   expect(reassignRequests()).toEqual(ofBoth)
   for (const date of ['2027-03-21', '2027-06-20', '2027-06-21']) {
     goTo(date)

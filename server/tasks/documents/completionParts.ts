@@ -70,7 +70,7 @@ export function completionParts(
 
   const rows = tableRows(answer, filters, texts)
   if (rows.length) parts.push(...tablesOf(rows))
-  else parts.push(t('There was nothing to answer in this period.', 'tasks'))
+  else parts.push(t('There were no checklists to fill in during this period.', 'tasks'))
 
   const { errorSummary } = answer
   if (filters.errorSummary && errorSummary.length) {

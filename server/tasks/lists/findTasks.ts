@@ -102,7 +102,7 @@ function readCursor(text: string | undefined, length: number): Position | undefi
   } catch {
     // Invalid JSON is rejected below.
   }
-  throw new HttpError(400, 'This list has changed. Please load it again.')
+  throw new HttpError(400, 'This list has changed. Please reload it.')
 }
 
 /** The position of a row in the list: whether it belongs to a part that comes last (0 or 1), its keys and its ID. */

@@ -56,7 +56,7 @@ export function withEnd(rules: Rules, lastDay: Day | null): Rules {
 }
 
 export function requireEnd({ firstDay, lastDay }: Series) {
-  if (lastDay !== null && lastDay < firstDay) throw new HttpError(400, 'The last day is before the first one.')
+  if (lastDay !== null && lastDay < firstDay) throw new HttpError(400, 'The last day can’t be before the first one.')
 }
 
 /**

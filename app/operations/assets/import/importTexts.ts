@@ -20,8 +20,8 @@ const warningKinds: WarningKind[] = [
     isAffected: ({ problems }) => problems.length,
     text: count =>
       lang.tn(
-        '%count row can’t be read and is left out',
-        '%count rows can’t be read and are left out',
+        '%count row can’t be read and will be skipped',
+        '%count rows can’t be read and will be skipped',
         count,
         'asset',
         { '%count': count },
@@ -30,9 +30,15 @@ const warningKinds: WarningKind[] = [
   {
     isAffected: hasDuplicate,
     text: count =>
-      lang.tn('%count asset has a name that is taken', '%count assets have a name that is taken', count, 'asset', {
-        '%count': count,
-      }),
+      lang.tn(
+        '%count asset has a name that’s already taken',
+        '%count assets have names that are already taken',
+        count,
+        'asset',
+        {
+          '%count': count,
+        },
+      ),
   },
   {
     isAffected: lacksType,
@@ -66,7 +72,7 @@ export function rowProblems(row: AssetImportRow) {
   }
   const warnings: string[] = []
   if (row.duplicateEntryDB) warnings.push(lang.t('There is already an asset with this name', 'asset'))
-  if (row.duplicateEntryFile) warnings.push(lang.t('The file has this name more than once', 'asset'))
+  if (row.duplicateEntryFile) warnings.push(lang.t('This name appears more than once in the file', 'asset'))
   if (lacksLocation(row)) warnings.push(lang.labelled(lang.t(row.roomLocation, 'asset'), row.unclearLocation))
   return { errors, warnings }
 }

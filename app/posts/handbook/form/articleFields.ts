@@ -37,17 +37,19 @@ function categoryField(
     label: lang.t('Category', 'handbook'),
     tree: handbookCategories,
     quorlID,
-    hint: needsApproval ? lang.t('Somebody has to approve it here.', 'handbook') : undefined,
+    hint: needsApproval ? lang.t('Articles in this category need approval.', 'handbook') : undefined,
     check([category]) {
       if (!category?.ID || sameId(category.ID, ownCategoryID)) return undefined
-      return maySaveIn(category.ID) ? undefined : lang.t('You may not write in this category.', 'handbook')
+      return maySaveIn(category.ID)
+        ? undefined
+        : lang.t('You don’t have permission to write in this category.', 'handbook')
     },
   }
 }
 
 /** The options for who may read or edit an article. The values are those of `ArticleBase`. */
 const baseOptions = (): FieldOption<ArticleBase>[] => [
-  { value: 5, label: lang.t('Everybody the category allows', 'handbook') },
+  { value: 5, label: lang.t('Same people as in the category', 'handbook') },
   { value: 3, label: lang.t('These and others', 'handbook') },
   { value: 2, label: lang.t('Only some', 'templates') },
 ]
@@ -70,13 +72,13 @@ function permissionFields(
     {
       name: 'readBase',
       type: 'radio',
-      label: lang.t('Who may read?', 'news'),
+      label: lang.t('Who can read it?', 'news'),
       hint: readBase === 2 ? readersHint : undefined,
       options,
     },
-    readBase < 5 && { ...people, name: 'readers', label: lang.t('People and groups who read', 'handbook') },
-    { name: 'editBase', type: 'radio', label: lang.t('Who may make changes?', 'handbook'), options },
-    editBase < 5 && { ...people, name: 'editors', label: lang.t('People and groups who write', 'handbook') },
+    readBase < 5 && { ...people, name: 'readers', label: lang.t('People and groups who can read', 'handbook') },
+    { name: 'editBase', type: 'radio', label: lang.t('Who can make changes?', 'handbook'), options },
+    editBase < 5 && { ...people, name: 'editors', label: lang.t('People and groups who can write', 'handbook') },
   ]
 }
 
@@ -142,7 +144,7 @@ export function articleFields(values: ArticleForm, context: FieldContext): FormE
         name: 'isSmall',
         type: 'flag',
         label: lang.t('Only a small change', 'handbook'),
-        hint: lang.t('Nobody is told, and nobody has to read it again.', 'handbook'),
+        hint: lang.t('Nobody gets notified, and nobody has to read it again.', 'handbook'),
       },
     ...permissionFields(values, context),
     ...notificationFields(values, context),

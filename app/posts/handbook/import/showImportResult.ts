@@ -16,23 +16,23 @@ function linesOf({ created, changed = 0, waiting, missing, left = [], inactive =
       }),
     missing > 0 &&
       lang.tn(
-        '%count picture could not be fetched. There is a link instead.',
-        '%count pictures could not be fetched. There are links instead.',
+        '%count picture could not be loaded. There is a link instead.',
+        '%count pictures could not be loaded. There are links instead.',
         missing,
         'handbook',
         { '%count': missing },
       ),
     inactive > 0 &&
       lang.tn(
-        '1 article is no longer in the wiki, and therefore inactive.',
-        '%count articles are no longer in the wiki, and therefore inactive.',
+        '1 article is no longer in the wiki, so it’s inactive.',
+        '%count articles are no longer in the wiki, so they’re inactive.',
         inactive,
         'handbook',
         { '%count': inactive },
       ),
     left.length > 0 &&
       lang.t(
-        'These stay as they are, since changes are waiting there, you may not edit them, or they are too long: %names',
+        'These weren’t updated because they have changes waiting, you can’t edit them, or they’re too long: %names',
         'handbook',
         { '%names': lang.list(left) },
       ),

@@ -10,7 +10,7 @@ export const targetField = (quorlID: Id) => ({
   type: 'tree' as const,
   tree: handbookCategories,
   quorlID,
-  label: lang.t('Into which category?', 'handbook'),
+  label: lang.t('Which category?', 'handbook'),
   required: true,
 })
 

@@ -69,7 +69,7 @@ function endError({ startTime, endTime, allDay }: Times): string | false {
   if (allDay || !startTime || !endTime || endTime > startTime) return false
   return endTime === startTime
     ? lang.t('Start and end time should not be equal!', 'calendar')
-    : lang.t('The end is before the start.', 'calendar')
+    : lang.t('The end can’t be before the start.', 'calendar')
 }
 
 /** Returns an error text if a series ends too early. Its last occurrence may still end on the day after that. */
@@ -78,7 +78,7 @@ function repeatError({ startTime, endTime, repeat }: Times): string | false {
   const endOfSeries = toDate(repeat.repeatEnd)
   const isFirstCutOff = repeat.useRepeats && end && endOfSeries && dateToDay(end) > dateToDay(endOfSeries) + 1
   if (!isFirstCutOff && !isEndInvalid(repeat, startTime)) return false
-  return lang.t('The last day is before the first one.', 'tasks')
+  return lang.t('The last day can’t be before the first one.', 'tasks')
 }
 
 const flagField = (name: FlagName, label: string): FormField<AppointmentForm> => ({ name, type: 'flag', label })
@@ -144,7 +144,7 @@ export function appointmentFields(values: AppointmentForm, context: FieldContext
       disable: values.toAll,
     },
     flagField('toAll', lang.t('Everybody in the hotel', 'tasks')),
-    { name: 'participation', type: 'slot', label: lang.t('Ask them if they are coming', 'calendar') },
+    { name: 'participation', type: 'slot', label: lang.t('Ask if they’re coming', 'calendar') },
     // Personal calendars need no field for the readers, since nobody else can read them.
     !calendar?.personalCalendarForUser &&
       !values.toAll &&
@@ -155,8 +155,8 @@ export function appointmentFields(values: AppointmentForm, context: FieldContext
     locationField(quorlID),
     { name: 'body', type: 'slot', label: lang.t('Anything else?', 'tasks') },
     { name: 'tags', type: 'tags', known: context.usedTags, label: lang.t('Tags', 'tasks') },
-    flagField('recipientEdit', lang.t('Participants may make changes', 'calendar')),
-    flagField('sendCreateNotification', lang.t('Tell people about it now', 'tasks')),
+    flagField('recipientEdit', lang.t('Participants can make changes', 'calendar')),
+    flagField('sendCreateNotification', lang.t('Notify people now', 'tasks')),
     context.needsNewAuthor && newCreaterField({ quorlID }),
   ]
 }

@@ -9,10 +9,10 @@ import { isOpen, type ShownAnswer } from './shownAnswers.ts'
 
 /** Texts for the error keys of the server and this app. All other errors are texts already. */
 const messages: Record<string, () => string> = {
-  NOT_ALLOWED_TO_CHECK: () => lang.t('You may not answer this checklist.', 'checklist'),
-  NOT_ALLOWED_TO_CHANGE_FOREIGN_CHECK: () => lang.t('Somebody else has answered this already.', 'checklist'),
-  NEED_REASON_FOR_SKIP: () => lang.t('Please enter why it is not needed.', 'checklist'),
-  PLEASE_ENTER_PROBLEM: () => lang.t('Please enter what the problem is.', 'checklist'),
+  NOT_ALLOWED_TO_CHECK: () => lang.t('You don’t have permission to answer this checklist.', 'checklist'),
+  NOT_ALLOWED_TO_CHANGE_FOREIGN_CHECK: () => lang.t('Someone else has already answered this.', 'checklist'),
+  NEED_REASON_FOR_SKIP: () => lang.t('Please say why it’s not needed.', 'checklist'),
+  PLEASE_ENTER_PROBLEM: () => lang.t('Please describe the problem.', 'checklist'),
   NO_RESPONSE_ALLOWED: () => lang.t('You can’t enter text here.', 'checklist'),
   RESPONSE_REQUIRED: () => lang.t('Please enter an answer.', 'checklist'),
   otherResponseInMeantime: () =>

@@ -32,7 +32,7 @@ export function boundText(bound = ''): string {
 function numberText({ numberMin, numberMax }: QuestMeta): string {
   const bounds = { '%min': boundText(numberMin), '%max': boundText(numberMax) }
   if (numberMin && numberMax) return lang.t('Number from %min to %max', 'checklist', bounds)
-  if (numberMin) return lang.t('Number from %min up', 'checklist', bounds)
+  if (numberMin) return lang.t('Number, %min or higher', 'checklist', bounds)
   return numberMax ? lang.t('Number up to %max', 'checklist', bounds) : lang.t('Number', 'checklist')
 }
 
@@ -64,5 +64,5 @@ export function expectedAnswerText(quest: Quest): string {
   if (response === 'select') {
     return lang.labelled(lang.t('Dropdown', 'checklist'), lang.list(metaOf(quest).selectOptions ?? []))
   }
-  return response === 'required' ? lang.t('Text, must be filled in', 'checklist') : lang.t('Text', 'checklist')
+  return response === 'required' ? lang.t('Text, required', 'checklist') : lang.t('Text', 'checklist')
 }

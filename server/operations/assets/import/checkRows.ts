@@ -145,7 +145,7 @@ function readRow(row: ReadRow, context: ImportContext): AssetImportRow {
     const text = String(cell).trim().slice(0, 100)
     if (typeInfo && text) {
       const placeholders = { '%name': field.name, '%value': text }
-      problems.push(context.texts.t('This type has no “%name”: %value', 'asset', placeholders))
+      problems.push(context.texts.t('This type has no field “%name”: %value', 'asset', placeholders))
     }
   }
 

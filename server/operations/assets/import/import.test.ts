@@ -90,7 +90,7 @@ test('each row lists its problems, and the valid ones can be saved', async () =>
     { line: 6, problems: ['The name is missing'] },
     { duplicateEntryFile: true, roomLocation: 'Location not found', problems: [] },
     { duplicateEntryFile: true, problems: ['Purchase cost can’t be read: dear'] },
-    { name: 'Lift', problems: ['This type has no “Power”: 9'] },
+    { name: 'Lift', problems: ['This type has no field “Power”: 9'] },
     { name: 'Old lift', purchaseCost: 1299, purchaseDate: '1998-06-15', problems: [] },
   ])
 

@@ -32,9 +32,10 @@ const checkWorker = createWorker<typeof import('./checkFile.ts')>(new URL('check
 /** The errors for files that can't be imported, by the result of `checkFile()`. */
 const fileErrors: Record<string, () => HttpError> = {
   unreadable: () => new HttpError(400, 'This file can’t be read. Please save it as XLSX or CSV.'),
-  tooLong: () => new HttpError(413, 'This file is too long. Please divide it: 5000 assets can be imported at once.'),
+  tooLong: () =>
+    new HttpError(413, 'This file is too long. Please split it up: you can import up to 5000 assets at once.'),
   nameless: () =>
-    new HttpError(400, 'The first row of the file must name the columns, and one of them must be the name'),
+    new HttpError(400, 'The first row of the file must have column headings, and one of them must be “Name”'),
 }
 
 const importFields = { quorlID: idSchema, assetTypeOption: { enum: ['multiple-types', 'select-type'] } }

@@ -35,7 +35,7 @@ export function requireTargetCategory(
   const ownQuorlID = requireRight(request, quorlID, 'handbook', 'write')
   const category = categoryRow(db, Number(categoryID))
   if (category?.quorlID !== ownQuorlID || !writesInCategory(db, category.ID, sessionOf(request).userID)) {
-    throw new HttpError(403, 'You may not write in this category.')
+    throw new HttpError(403, 'You don’t have permission to write in this category.')
   }
   return category
 }
@@ -78,7 +78,7 @@ export function articleImportRoutes(app: FastifyInstance) {
       const { url, fileUrl, ticket } = request.body
       const { userID } = sessionOf(request)
       const { ID: categoryID, quorlID } = requireTargetCategory(request, request.body)
-      if (!isAddress(url) || !isAddress(fileUrl)) throw new HttpError(400, 'This is not a web address.')
+      if (!isAddress(url) || !isAddress(fileUrl)) throw new HttpError(400, 'This isn’t a valid web address.')
       const session = requireSavedSession(db, ticket, userID)
       const files = requirePages(db, session)
 

@@ -95,7 +95,7 @@ test('says why an import has failed, and never reveals the key', async () => {
   const refuse = (status: number) => () => {
     throw new UnexpectedStatus(status)
   }
-  expect(await fails(refuse(401))).toMatch('doesn’t let this server in')
+  expect(await fails(refuse(401))).toMatch('is blocking this server')
   expect(await fails(refuse(500))).toMatch('can’t be reached')
   expect(await fails(() => '{"pages":[{"id"')).toMatch('can’t be read')
   expect(await fails(() => '{"pages":[{"id":1}]}')).toMatch('can’t be read')

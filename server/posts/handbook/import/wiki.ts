@@ -80,7 +80,7 @@ async function requestPages(wiki: Wiki, address: string, log: FastifyBaseLogger)
     log.warn({ err: error }, 'The wiki can’t be read')
     const isUnauthorized = error instanceof UnexpectedStatus && [401, 403].includes(error.answered)
     throw isUnauthorized
-      ? new HttpError(424, 'The wiki doesn’t let this server in. Please tell whoever looks after it.')
+      ? new HttpError(424, 'The wiki is blocking this server. Please tell the person who manages the server.')
       : new HttpError(424, 'The wiki can’t be reached at the moment. Please try again later.')
   })
   try {
@@ -90,7 +90,7 @@ async function requestPages(wiki: Wiki, address: string, log: FastifyBaseLogger)
     // The response has no valid JSON, for example because it was cut off.
   }
   log.warn(`The wiki returned ${content.length} bytes without valid pages`)
-  throw new HttpError(424, 'The wiki gave an answer that can’t be read. Please tell whoever looks after it.')
+  throw new HttpError(424, 'The wiki’s answer can’t be read. Please tell the person who manages the wiki.')
 }
 
 /** Returns the wiki pages that match the filter, by their ID. */
@@ -112,7 +112,7 @@ export async function findPages(
       foundPages.set(page.id, { ...page, url })
     }
     if (foundPages.size > maxPages) {
-      throw new HttpError(413, 'Too many pages have this tag. Please choose a narrower one.')
+      throw new HttpError(413, 'Too many pages have this tag. Please choose a more specific one.')
     }
     // Also stop if nothing new has come: a wiki that ignores `first` would return the same pages forever.
     const hasNewPages = foundPages.size > previousCount

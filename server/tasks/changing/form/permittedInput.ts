@@ -40,5 +40,5 @@ export function permittedChange(
 }
 
 function requirePublishing({ publishTemplate }: FormRights) {
-  if (!publishTemplate) throw new HttpError(403, 'You are not allowed to do this.')
+  if (!publishTemplate) throw new HttpError(403, 'You don’t have permission to do this.')
 }

@@ -34,7 +34,7 @@ test('deadline notifications change when the task is due, and disappear when it 
 
   goTo(11, today + 1)
   goTo(11, today + 2)
-  expect(await headlinesFor(ben)).toEqual(['Due soon. Fri 25 June at 12:00', 'Still to be done. Thu 24 June at 12:00'])
+  expect(await headlinesFor(ben)).toEqual(['Due soon. Fri 25 June at 12:00', 'Still to do. Thu 24 June at 12:00'])
   goTo(12, today + 2)
   expect([await headlinesFor(ben), await headlinesFor(dora)]).toEqual([
     ['Due now. Fri 25 June at 12:00'],

@@ -53,8 +53,8 @@ function requestReassignment(db: Database, leaver: Leaver, reported: Set<number>
 function requestReassignmentBy(db: Database, userID: number, leaver: Leaver, occurrences: OccurrenceRow[]) {
   const { tn } = textsFor(db, userID)
   const count = tn(
-    '%count open entry is for %name alone: give it to somebody else.',
-    '%count open entries are for %name alone: give them to somebody else.',
+    '%count open entry is only for %name. Please give it to someone else.',
+    '%count open entries are only for %name. Please give them to someone else.',
     occurrences.length,
     'user',
     { '%count': occurrences.length, '%name': leaver.name },
