@@ -19,7 +19,7 @@ export type EntryError = 'offline' | 'no access' | 'taken' | 'gone' | 'unknown'
 const finalErrors: Record<string, EntryError> = {
   'no access': 'no access',
   'Read accesss denied': 'no access',
-  'Someone else has already taken this': 'taken',
+  'Somebody else has taken this already': 'taken',
   NO_EVENT_FOUND: 'gone',
 }
 

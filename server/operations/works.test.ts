@@ -64,7 +64,7 @@ test('only the assignee and supervisors can change a work', async () => {
   const { ben, cem, enter, step, call, mine, db, ann, cleaning } = await createRoomTestHotel()
   const dora = enter(4)
   const [room] = await mine(ben, 2)
-  expect((await step(dora, room!, 'in_progress')).error).toBe('Someone else has already taken this')
+  expect((await step(dora, room!, 'in_progress')).error).toBe('Somebody else has taken this already')
   expect((await step(cem, room!, 'in_progress')).error).toBe('Read accesss denied')
   expect((await call(ben, 'work/passOnWork', { workID: room!.ID, userID: 4 })).success).toBe(false)
   expect(

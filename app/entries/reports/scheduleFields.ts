@@ -186,14 +186,14 @@ const addressesField = (): Field => ({
 })
 
 function articleField(): Field {
-  const notAllowed = lang.t('You don’t have permission to change this article.', 'report')
+  const notAllowed = lang.t('You may not change this article.', 'report')
   return {
     name: 'article',
     type: 'own',
     component: ArticleField,
     label: lang.t('Article', 'report'),
     required: lang.t('Please choose an article', 'report'),
-    reasons: { 'You don’t have permission to change this article.': notAllowed, 'Read accesss denied': notAllowed },
+    reasons: { 'You may not change this article.': notAllowed, 'Read accesss denied': notAllowed },
   }
 }
 

@@ -142,7 +142,7 @@ export function assignmentRoutes(app: FastifyInstance) {
     const work = openAvailableWork(request, request.params.ID)
     const { userID } = sessionOf(request)
     if (work.userID === userID) return { success: true }
-    if (work.userID) throw new HttpError(409, 'Someone else has already taken this')
+    if (work.userID) throw new HttpError(409, 'Somebody else has taken this already')
     reassignWorks(db, [openWork(request, work.ID, 'set')], userID, userID)
     return { success: true }
   })

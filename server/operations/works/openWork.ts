@@ -59,7 +59,7 @@ export function openAvailableWork(request: RequestContext, ID: Id, time = unixNo
   // Only users who may take unassigned works had this one in their list.
   const { readOwn, isInternal } = workAccessIn(db, userID, work.quorlID, work.flavour)
   if (!readOwn || !isInternal) return openWork(request, ID)
-  if (assigneeAt(db, work.ID, time)) throw new HttpError(409, 'Someone else has already taken this')
+  if (assigneeAt(db, work.ID, time)) throw new HttpError(409, 'Somebody else has taken this already')
   requireQuorl(request, work.quorlID)
   return work
 }

@@ -16,8 +16,7 @@ export const openArticle = (request: RequestContext, ID: Id): ArticleRow =>
 export function requireArticleRight(request: RequestContext, ID: Id, ...rights: ArticleRight[]): ArticleRow {
   const article = openArticle(request, ID)
   const granted = articleRights(relationTo(request.server.db, article, sessionOf(request).userID))
-  if (!rights.some(right => granted[right]))
-    throw new HttpError(403, 'You don’t have permission to change this article.')
+  if (!rights.some(right => granted[right])) throw new HttpError(403, 'You may not change this article.')
   return article
 }
 
