@@ -8,6 +8,9 @@ test.each([
   ['@hotel.example', false],
   ['ann@hotel', false],
   ['ann@.example', false],
+  ['ann@hotel..example', false],
   ['ann@hotel.', false],
   ['ann b@hotel.example', false],
+  ['ann@hotel,com.example', false],
+  ['ann@hotel.example;ben@hotel.example', false],
 ])('isEmailAddress(%j) returns %s', (text, isRight) => expect(isEmailAddress(text)).toBe(isRight))
