@@ -28,3 +28,9 @@ test('a mail is retried until the mail server accepts it', async () => {
   await vi.waitFor(() => expect(mails[1]).toContain('To: ben@hotel.example'))
   await vi.waitFor(() => expect(waiting()).toBe(1))
 })
+
+test('a mail to an invalid address is written to a file', async () => {
+  const { app, dataDir } = await openHotel()
+  await app.sendMail({ to: 'ann', subject: 'x', text: 'y', html: '<p>y</p>' }, 'key')
+  expect(readdirSync(join(dataDir, 'mail'))).toEqual(['key.eml'])
+})

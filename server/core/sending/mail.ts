@@ -59,7 +59,9 @@ export function deleteOldMails(app: FastifyInstance) {
 }
 
 async function composedMail(from: string, mail: Mail): Promise<Buffer> {
-  const { message } = await createTransport({ streamTransport: true, buffer: true }).sendMail({ from, ...mail })
+  const transport = createTransport({ streamTransport: true, buffer: true })
+  // Without an envelope, this would throw if the recipient's address is invalid.
+  const { message } = await transport.sendMail({ envelope: { from, to: from }, from, ...mail })
   return message as Buffer
 }
 
