@@ -1060,7 +1060,7 @@ CREATE TABLE notifications (
   commentID INTEGER,
   timestamp INTEGER NOT NULL,
   isOpen INTEGER NOT NULL DEFAULT 1 -- 0 as soon as it is read or dismissed
-  , isAsked INTEGER NOT NULL DEFAULT 0
+  , isAsked INTEGER NOT NULL DEFAULT 0, isPushed INTEGER NOT NULL DEFAULT 0
 ) STRICT;
 
 CREATE INDEX dueSoon ON notifications (entryID) WHERE action = 'deadline' AND isOpen = 1;

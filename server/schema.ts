@@ -28,6 +28,7 @@ import { addIsReportToMails, mailsTable } from './core/sending/mailLimit.ts'
 import {
   indexActivitiesByUser,
   announcementsSchema,
+  addIsPushed,
   addWrittenTime,
   entriesSchema,
   entryEditsTable,
@@ -242,4 +243,5 @@ export const migrations = [
   setPublishingTimes,
   addFillTime,
   addDatesOfEdits,
+  addIsPushed,
 ]

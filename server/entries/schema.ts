@@ -360,6 +360,9 @@ export const separateActionRequests = `
   DROP INDEX beginningSoon;
 `
 
+/** Whether a push service has accepted a message about the notification for at least one of the user's devices. */
+export const addIsPushed = 'ALTER TABLE notifications ADD COLUMN isPushed INTEGER NOT NULL DEFAULT 0'
+
 export const indexActivitiesByUser = 'CREATE INDEX activitiesByPerson ON activities (userID, timestamp)'
 
 /** When a comment was written, if it was queued offline. */

@@ -20,7 +20,7 @@ import { unreadEntries, type NotificationRange } from '../../entries/notificatio
 import { entryReader } from '../../entries/requireEntry.ts'
 import { scheduleSummary, readEmailOptions } from '../emailOptions.ts'
 import { unknownAddress, externalMessage } from '../externalMessage.ts'
-import { notificationKindOf, readPushOptions } from '../push/options.ts'
+import { notificationKindOf } from '../push/options.ts'
 import { composeMail, type Item, type MailPart } from './composeMail.ts'
 
 /**
@@ -30,6 +30,8 @@ import { composeMail, type Item, type MailPart } from './composeMail.ts'
 const delaySeconds = 15 * secondsPerMinute
 /** A user counts as active if their app has polled the server within this time. */
 const activeSeconds = 3 * secondsPerMinute
+/** How long an urgent email waits while its push message can't be delivered. */
+const maxPushDelay = 2 * secondsPerMinute
 /** Maximum age of the notifications in an email. */
 const maxAgeSeconds = 3 * secondsPerDay
 /** Maximum delay of a daily summary. After that it is skipped. */
@@ -62,11 +64,12 @@ interface Recipient {
  *   action requests                     after 15 minutes, in one email with all others that are queued
  *   all others                          likewise, but users with a daily summary get them only in the summary
  *
- * Users with push messages get only the summary. Between two emails are at least 15 minutes, except for urgent ones.
+ * What was sent to one of the user's devices as a push message is only in the summary. Between two emails are at least
+ * 15 minutes, except for urgent ones.
  *
  * Stored markers prevent that a restart or an error loses or repeats notifications. The first one is for all users:
  *
- *   mailedUntil   notifications up to this ID are older than 15 minutes, and were queued if unread
+ *   mailedUntil   notifications up to this ID are older than 15 minutes, and were queued if unread and not pushed
  *   toldUntil     notifications up to this ID need no more email to this user. The next email starts after it
  *   tellsUntil    the next email ends with this ID: with an urgent one, or where a failed attempt ended.
  *                 Null: it ends at `mailedUntil`
@@ -151,7 +154,8 @@ function queueNotifications(db: Database): boolean {
     // with the first of these notifications, or after the last email if that contained some of them.
     db.run(
       `INSERT INTO noticeMails (userID, toldUntil, isWaiting)
-       SELECT userID, min(ID) - 1, 1 FROM notifications WHERE ID > ? AND ID <= ? AND isOpen = 1 GROUP BY userID
+       SELECT userID, min(ID) - 1, 1 FROM notifications
+       WHERE ID > ? AND ID <= ? AND isOpen = 1 AND isPushed = 0 GROUP BY userID
        ON CONFLICT DO UPDATE
          SET toldUntil = iif(isWaiting, toldUntil, max(toldUntil, excluded.toldUntil)), isWaiting = 1`,
       mailedUntil,
@@ -175,18 +179,20 @@ function findLastDueID(db: Database, mailedUntil: number): number {
 
 /**
  * Queues notifications for a certain time, such as reminders, to be sent immediately, together with all others that are
- * unread. Users who are using the app are left out. The plus keeps SQLite from reading all notifications that were ever
- * unread.
+ * unread. Users who are using the app are left out, and notifications whose push message is just being sent. The plus
+ * signs keep SQLite from reading all notifications that were ever unread.
  */
 const queueUrgent = (db: Database) =>
   db.run(
     `INSERT INTO noticeMails (userID, toldUntil, tellsUntil, isWaiting)
      SELECT userID, notificationID, max(ID), 1 FROM mailedUntil CROSS JOIN notifications ON ID > notificationID
-     WHERE +isOpen = 1 AND action IN (SELECT value FROM json_each(?))
+     WHERE +isOpen = 1 AND +isPushed = 0 AND action IN (SELECT value FROM json_each(?))
+       AND (timestamp <= ? OR NOT EXISTS (SELECT 1 FROM pushes WHERE pushes.notificationID = notifications.ID))
        AND userID NOT IN (SELECT value FROM json_each(?)) GROUP BY userID
      ON CONFLICT DO UPDATE SET tellsUntil = excluded.tellsUntil, isWaiting = 1, mailTime = 0
        WHERE noticeMails.tellsUntil IS NULL AND noticeMails.toldUntil < excluded.tellsUntil`,
     JSON.stringify(urgentTypes),
+    unixNow() - maxPushDelay,
     JSON.stringify(usersActiveSince(db, unixNow() - activeSeconds)),
   )
 
@@ -202,11 +208,6 @@ const findRecipient = (db: Database, conditionSql: string, ...values: number[]) 
 
 /** Whether the user can get emails: only with an email address, and after completing the first steps in the app. */
 const canGetEmails = ({ email, isNew }: Recipient) => Boolean(email) && !isNew
-
-/** Whether the user gets push messages. If so, they have been notified already. */
-const hasPushMessages = (db: Database, { userID }: Recipient) =>
-  readPushOptions(db, userID).switch &&
-  !!db.get('SELECT 1 FROM sessions JOIN pushClients ON session = hash WHERE userID = ? LIMIT 1', userID)
 
 /** Returns the session with which the recipient reads their emails: outside of the hotel, on an unknown device. */
 const sessionFor = ({ userID, homequorlID }: Recipient): Session => ({
@@ -227,7 +228,7 @@ async function sendNotifications(app: FastifyInstance, recipient: Recipient) {
   const { userID, toldUntil } = recipient
   const mailedUntil = readMailedUntil(db)
   const until = recipient.tellsUntil ?? mailedUntil
-  if (canGetEmails(recipient) && !hasPushMessages(db, recipient)) await mailNotifications(app, recipient, until)
+  if (canGetEmails(recipient)) await mailNotifications(app, recipient, until)
 
   // If an earlier attempt has failed, `until` is older than what was queued since: that stays queued for the next
   // email.
@@ -242,7 +243,7 @@ async function sendNotifications(app: FastifyInstance, recipient: Recipient) {
 async function mailNotifications(app: FastifyInstance, recipient: Recipient, until: number) {
   const { db } = app
   const { userID, toldUntil } = recipient
-  const range = { from: toldUntil, until, since: unixNow() - maxAgeSeconds }
+  const range = { from: toldUntil, until, since: unixNow() - maxAgeSeconds, withPushed: false }
   // Users with a daily summary get all others in the summary.
   const onlyUrgent = recipient.nextSummary !== null
   const items = await unreadItems(app, recipient, { ...range, onlyUrgent })
@@ -274,7 +275,7 @@ async function createSummary(app: FastifyInstance, recipient: Recipient, summary
   const texts = textsFor(db, recipient.userID)
   const { t } = texts
   // The previous summary contained everything until its scheduled time, even if it was sent late.
-  const sinceLast = { from: 0, until: Number.MAX_SAFE_INTEGER, since: summaryTime - secondsPerDay }
+  const sinceLast = { from: 0, until: Number.MAX_SAFE_INTEGER, since: summaryTime - secondsPerDay, withPushed: true }
   const notifications = await unreadItems(app, recipient, sinceLast)
   const parts: MailPart[] = [{ heading: t('Notifications', 'header'), items: notifications }]
 

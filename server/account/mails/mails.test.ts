@@ -1,7 +1,9 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
+import { changeOptions, type PushOptions } from '../../core/accounts/userOptions.ts'
 import { isMailServerUnreachable } from '../../core/sending/outbox.ts'
+import type { Delivery } from '../../core/sending/webPush.ts'
 import { secondsPerDay, secondsPerHour, secondsPerMinute } from '../../core/time/time.ts'
 import { requestAction, notify } from '../../entries/notifications/notify.ts'
 import { openHotel } from '../../testing/fixture.ts'
@@ -34,9 +36,23 @@ async function openMails(greetings: string[] = []) {
     vi.setSystemTime(now * 1000)
     vi.advanceTimersByTime(secondsPerMinute * 1000)
   }
+  /** Registers a device for each of these results of sending it a push message. */
+  function registerPhones(userID: number, deliveries: (Delivery | 'rejected')[]) {
+    for (const [index, delivery] of deliveries.entries()) {
+      const session = `${userID} ${index}`
+      db.insert('sessions', { hash: session, userID, deviceID: '', appOS: '', webAppVersion: '', lastUse: noon })
+      db.insert('pushClients', { endpoint: `https://push.example/${session}/${delivery}`, keys: '{}', session })
+    }
+  }
+  hotel.app.webPush.send = async ({ endpoint }) => {
+    const delivery = endpoint.split('/').at(-1)!
+    if (delivery === 'rejected') throw new Error('The message is invalid')
+    return delivery as Delivery
+  }
   return {
     ...hotel,
     db,
+    registerPhones,
     tell: (people: number[]) => notify(db, { entry, action: 'create', userID: ann }, people),
     ask: (people: number[]) => requestAction(db, { entry, action: 'remind', userID: ann }, people),
     pass,
@@ -196,13 +212,39 @@ test('a hotel that is restricted to its own network is listed once in an email, 
   expect(mails[0]!.match(/fwd/g)).toHaveLength(1)
 })
 
-test('no emails to users with push messages, nor about disabled types', async () => {
+test('no emails about disabled types', async () => {
   const { db, after, tell } = await openMails()
   saveEmailOptions(db, dora, { off: ['news'] })
-  db.run(
-    "INSERT INTO sessions (hash, userID, deviceID, appOS, webAppVersion, lastUse) VALUES ('x', 2, '', '', '', unixepoch())",
-  )
-  db.run("INSERT INTO pushClients (endpoint, keys, session) VALUES ('https://push.example/x', '{}', 'x')")
-  tell([ben, dora])
+  tell([dora])
+  expect(await after(secondsPerHour)).toEqual([])
+})
+
+const atNoTime = { timer: { start: 0, end: 24, weekdays: {} } }
+
+test.each<[situation: string, PushOptions, deliveries: (Delivery | 'rejected')[], recipients: string[]]>([
+  ['was delivered', {}, ['sent'], []],
+  ['was delivered to one of two devices', {}, ['gone', 'sent'], []],
+  ['was not sent because of the hours', atNoTime, ['sent'], ['ben']],
+  ['was rejected', {}, ['rejected'], ['ben']],
+  ['had no device any more', {}, ['gone'], ['ben']],
+  ['is still being retried', {}, ['later'], ['ben']],
+])('emails after a push message that %s', async (_, push, deliveries, recipients) => {
+  const { db, after, tell, registerPhones } = await openMails()
+  registerPhones(ben, deliveries)
+  changeOptions(db, ben, { push })
+  tell([ben])
+  await after(secondsPerMinute)
+  expect(await after(secondsPerHour)).toEqual(recipients)
+})
+
+test('a reminder is sent by email only if its push message fails', async () => {
+  const { after, enter, post, registerPhones } = await openMails()
+  registerPhones(ben, ['sent'])
+  registerPhones(dora, ['later'])
+  const remindTime = noon + 10 * secondsPerMinute - 30
+  for (const who of [ben, dora])
+    await post('/watchList/add/news', { id: 1, notes: 'Fill the jugs', remindTime }, enter(who))
+  expect(await after(10 * secondsPerMinute)).toEqual([])
+  expect(await after(3 * secondsPerMinute)).toEqual(['dora'])
   expect(await after(secondsPerHour)).toEqual([])
 })

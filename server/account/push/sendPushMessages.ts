@@ -29,6 +29,13 @@ interface QueuedPush extends Pick<Push, 'notificationID' | 'endpoint'> {
   /** Identifies what has happened, for new notifications. Messages about the same event are in one queue. */
   event?: string
 }
+/** "unsent": the user has read the notification already or wants no message now, or the push service rejected it. */
+type PushResult = Delivery | 'unsent'
+
+interface ProcessedPush extends QueuedPush {
+  result: PushResult
+}
+
 const keyOf = ({ notificationID, endpoint }: QueuedPush) => `${notificationID} ${endpoint}`
 
 /** Maximum number of messages in one queue that are sent at the same time. */
@@ -82,50 +89,60 @@ export function sendPushMessages(app: FastifyInstance) {
   const queued = new Set<string>()
   const queues = new Map<string, QueuedPush[]>()
   /**
-   * Messages that were sent, but aren't deleted from the database yet. Without this, phones would ring every minute
-   * while the disk is full.
+   * Results of messages that are processed, but not deleted from the database yet. Without this, phones would ring every
+   * minute while the disk is full.
    */
-  const sentUndeleted = new Set<string>()
+  const unstoredResults = new Map<string, PushResult>()
   let lastQueuedID = db.get<{ notificationID: number }>('SELECT notificationID FROM pushedUntil')!.notificationID
   let isClosing = false
 
-  async function deliver(push: Push): Promise<Delivery> {
+  async function deliver(push: Push): Promise<PushResult> {
     // Skip the message if the user has read the notification on another device, or if it is too old.
-    if (!push.isOpen || push.timestamp < unixNow() - pushLifetimeSeconds) return 'sent'
+    if (!push.isOpen || push.timestamp < unixNow() - pushLifetimeSeconds) return 'unsent'
     const session = { ...push, hash: push.session, address: unknownAddress }
     const message = pushMessageOf(db, session, push.notificationID, badgeCounter.count)
-    if (!message) return 'sent'
+    if (!message) return 'unsent'
     const client = { endpoint: push.endpoint, keys: JSON.parse(push.keys) }
     return app.webPush.send(client, JSON.stringify(message), hashOf(message.tag).slice(0, 32))
   }
 
-  /** Sends a push message. Returns true if it was delivered, or if it is no longer needed. */
-  async function processPush(queuedPush: QueuedPush): Promise<boolean> {
-    if (sentUndeleted.has(keyOf(queuedPush))) return true
+  /** Sends a push message, unless that is no longer needed. */
+  async function processPush(queuedPush: QueuedPush): Promise<PushResult> {
+    const previousResult = unstoredResults.get(keyOf(queuedPush))
+    if (previousResult) return previousResult
     const push = findPush(db, queuedPush)
-    // Without a session there is no message to send: the user has signed out.
-    if (!push) return false
-    const delivery = await deliver(push).catch((err): Delivery => {
+    // The user has signed out, which has deleted the message.
+    if (!push) return 'later'
+    const result = await deliver(push).catch((err): PushResult => {
       app.log.error({ err }, 'A push service has rejected a message')
-      return 'sent'
+      return 'unsent'
     })
-    if (isClosing || delivery === 'later') return false
-    if (delivery === 'gone') {
+    if (result === 'gone' && !isClosing) {
       db.run('DELETE FROM pushClients WHERE endpoint = ?', push.endpoint)
       expiredSessions.add(push.session)
     }
-    return true
+    return result
   }
 
-  /** Deletes sent messages in a single statement: every write to the disk delays all other requests. */
-  function deletePushes(sent: QueuedPush[]) {
-    for (const push of sent) sentUndeleted.add(keyOf(push))
-    db.run(
-      `DELETE FROM pushes WHERE (notificationID, endpoint) IN (
-         SELECT value ->> 'notificationID', value ->> 'endpoint' FROM json_each(?))`,
-      JSON.stringify(sent),
-    )
-    for (const push of sent) sentUndeleted.delete(keyOf(push))
+  /**
+   * Marks the notifications that were sent, and deletes these messages, in a single transaction: every write to the disk
+   * delays all other requests.
+   */
+  function storeResults(processed: ProcessedPush[]) {
+    for (const push of processed) unstoredResults.set(keyOf(push), push.result)
+    const sent = processed.filter(({ result }) => result === 'sent')
+    db.transaction(() => {
+      db.run(
+        "UPDATE notifications SET isPushed = 1 WHERE ID IN (SELECT value ->> 'notificationID' FROM json_each(?))",
+        JSON.stringify(sent),
+      )
+      db.run(
+        `DELETE FROM pushes WHERE (notificationID, endpoint) IN (
+           SELECT value ->> 'notificationID', value ->> 'endpoint' FROM json_each(?))`,
+        JSON.stringify(processed),
+      )
+    })
+    for (const push of processed) unstoredResults.delete(keyOf(push))
   }
 
   const logError = (err: unknown) => app.log.error({ err }, 'Sending a push message failed')
@@ -146,11 +163,11 @@ export function sendPushMessages(app: FastifyInstance) {
 
   /** Sends these messages at the same time. Those that fail stay in the database, and are sent again later. */
   async function processBatch(batch: QueuedPush[]) {
-    const donePushes: QueuedPush[] = []
+    const processed: ProcessedPush[] = []
     async function processOrLog(push: QueuedPush) {
       try {
-        const isDone = await processPush(push)
-        if (isDone) donePushes.push(push)
+        const result = await processPush(push)
+        if (result !== 'later') processed.push({ ...push, result })
       } catch (err) {
         logError(err)
       }
@@ -164,9 +181,9 @@ export function sendPushMessages(app: FastifyInstance) {
       processing.push(processOrLog(push))
     }
     await Promise.all(processing)
-    if (!donePushes.length || isClosing) return
+    if (!processed.length || isClosing) return
     try {
-      deletePushes(donePushes)
+      storeResults(processed)
     } catch (err) {
       logError(err)
     }

@@ -165,13 +165,15 @@ export interface NotificationRange {
   until: number
   /** Only notifications after this time, in Unix seconds. */
   since: number
+  /** Whether to include notifications that were sent to one of the user's devices as push messages. */
+  withPushed: boolean
 }
 
 /**
  * Returns the entries with unread notifications, each with the ID of its most important one: first those that are
  * urgent (action requests and `urgentTypes`), then problems, then the newest.
  */
-export const unreadEntries = (db: Database, userID: number, { from, until, since }: NotificationRange) =>
+export const unreadEntries = (db: Database, userID: number, { from, until, since, withPushed }: NotificationRange) =>
   db
     .all<Pick<NotificationRow, 'ID' | 'kind' | 'entryID' | 'dayID'> & { isUrgent: 0 | 1 }>(
       `SELECT max(weight * 1000000000000 + ID) % 1000000000000 AS ID, kind, entryID, dayID, max(weight) > 1 AS isUrgent
@@ -179,7 +181,8 @@ export const unreadEntries = (db: Database, userID: number, { from, until, since
          SELECT ID, kind, entryID, dayID,
            iif(isAsked OR action IN (SELECT value FROM json_each(?)), 2, action IN (SELECT value FROM json_each(?))) AS weight
          FROM notifications INDEXED BY openNotifications
-         WHERE userID = ? AND isOpen = 1 AND ID > ? AND ID <= ? AND timestamp > ?)
+         WHERE userID = ? AND isOpen = 1 AND ID > ? AND ID <= ? AND timestamp > ?
+           AND (? OR isPushed = 0))
        GROUP BY kind, entryID, dayID ORDER BY isUrgent DESC, ID DESC`,
       JSON.stringify(urgentTypes),
       JSON.stringify(problemTypes),
@@ -187,6 +190,7 @@ export const unreadEntries = (db: Database, userID: number, { from, until, since
       from,
       until,
       since,
+      withPushed ? 1 : 0,
     )
     .map(({ ID, kind, entryID, dayID, isUrgent }) => ({
       ID,
