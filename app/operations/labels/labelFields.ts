@@ -86,6 +86,7 @@ export function labelFields(
 
 function roomsField(values: LabelValues, label: Partial<HousekeepingLabel>, place: LabelPlace): Field {
   const isRequired = values.rooms.kind !== 'rooms' || lacksRoomTypes(label, place)
+  const requiredText = lang.t('Please choose at least one.', 'housekeeping')
   return {
     name: 'rooms',
     type: 'slot',
@@ -94,10 +95,8 @@ function roomsField(values: LabelValues, label: Partial<HousekeepingLabel>, plac
       const selectedTypes = place.roomTypes.filter(({ ID }) => values.rooms.types.includes(ID))
       return lang.list(selectedTypes.map(({ name }) => name)) || lang.t('Rooms', 'housekeeping')
     },
-    check: () =>
-      isRequired &&
-      !values.rooms.types.length &&
-      lang.t('You have to activate this label for at least one room type!', 'housekeeping'),
+    hint: isRequired ? requiredText : lang.t('Applies to all rooms unless you choose room types.', 'housekeeping'),
+    check: () => isRequired && !values.rooms.types.length && requiredText,
   }
 }
 
