@@ -6,11 +6,11 @@ test('a technician takes on unassigned maintenance, and reads a meter', async ({
   hotel.sql(`UPDATE works SET userID = NULL, isHandedOver = 1
     WHERE status = 'open' AND unitID = (SELECT ID FROM workUnits WHERE name = 'Fire door 6')`)
   await signIn('technician', '/ppm')
-  await page.getByRole('button', { name: 'I’ll do it' }).click()
+  await page.getByRole('button', { name: 'Accept' }).click()
   await expect(page.getByText('Are you sure you want to accept Fire door 6: Fire doors?')).toBeVisible()
-  await page.getByRole('dialog').getByRole('button', { name: 'I’ll do it' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Accept' }).click()
   await expect(page.getByRole('button', { name: 'Fire doors (Mine)' })).toBeVisible()
-  await expect(page.getByRole('button', { name: 'I’ll do it' })).toHaveCount(0)
+  await expect(page.getByRole('button', { name: 'Accept' })).toHaveCount(0)
   await expectAccessible(page)
 
   await page.goto('/#!/assets')

@@ -60,7 +60,7 @@ export const reportList = (types: Record<string, ReportTypeInfo>): ListDescripti
     sortField(),
   ],
   section: () => lang.t('Scheduled reports', 'report'),
-  empty: lang.t('No scheduled reports yet. To create one, export something and choose “Schedule”.', 'report'),
+  empty: lang.t('No scheduled reports yet. To create one, choose “Schedule” when you export something.', 'report'),
 })
 
 /** List settings for the scheduled reports of one module. This filter is fixed, and ignores the URL. */

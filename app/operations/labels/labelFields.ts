@@ -190,7 +190,7 @@ function ruleFields(
         {
           name: 'criticalTimeDiff',
           type: 'number',
-          label: lang.t('Maximum minutes between departure and arrival', 'housekeeping'),
+          label: lang.t('Maximum minutes between guests', 'housekeeping'),
           required: true,
           min: 0,
           max: 1439,
@@ -212,7 +212,7 @@ function periodFields(
   end: { name: 'etaEnd' | 'etdEnd'; label: string },
 ): Field[] {
   function checkTime(time: number | null): string | undefined {
-    return timeToMinutes(time) ? undefined : lang.t('Please choose a time after midnight.', 'housekeeping')
+    return timeToMinutes(time) ? undefined : lang.t('Please choose a time other than midnight.', 'housekeeping')
   }
   function checkEnd(time: number | null): string | undefined {
     const timeError = checkTime(time)

@@ -31,8 +31,8 @@ const warningKinds: WarningKind[] = [
     isAffected: hasDuplicate,
     text: count =>
       lang.tn(
-        '%count asset has a name that’s already taken',
-        '%count assets have names that are already taken',
+        '%count asset has a name that’s used more than once',
+        '%count assets have names that are used more than once',
         count,
         'asset',
         {
