@@ -11,18 +11,12 @@ export default defineConfig({
   test: {
     // All tests begin at the same date and time, in the same time zone.
     execArgv: ['--import', new URL('e2e/clock.ts', import.meta.url).href],
+    setupFiles: ['scripts/setupTests.ts'],
+    // Hashing passwords is slow by intention, and everything is slow on a busy machine.
+    testTimeout: 120_000,
     projects: [
       { extends: true, test: { name: 'app', include: ['app/**/*.test.ts'], environment: 'happy-dom' } },
-      {
-        extends: true,
-        // Hashing passwords is slow by intention, and slower on a busy machine.
-        test: {
-          name: 'server',
-          include: ['{api,docs,server}/**/*.test.ts'],
-          environment: 'node',
-          testTimeout: 120_000,
-        },
-      },
+      { extends: true, test: { name: 'server', include: ['{api,docs,server}/**/*.test.ts'], environment: 'node' } },
     ],
     root: fileURLToPath(new URL('.', import.meta.url)),
   },
