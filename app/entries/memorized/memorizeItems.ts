@@ -1,5 +1,6 @@
 import { memorized, type MemorizableRecord } from '@/core/notifications/memorized.ts'
 import { lang } from '@/i18n/lang.ts'
+import type { WatchListType } from '@api/entries/activities.ts'
 import { mdiEyeOffOutline, mdiEyeOutline, mdiTagTextOutline } from '@mdi/js'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { memorizeModal, toggleMemorized } from './memorizeModal.ts'
@@ -21,3 +22,9 @@ export function memorizeItems(type: string, record: MemorizableRecord): MoreItem
   }
   return items
 }
+
+/** Explains how to fill the user's empty list of reminders or bookmarks. */
+export const emptyListText = (listType: WatchListType): string =>
+  listType === 'favList'
+    ? lang.t('Nothing here yet. Open an entry, and tap the bookmark.', 'home')
+    : lang.t('Nothing here yet. Open an entry, and choose “Memorize for later” in its menu.', 'home')
