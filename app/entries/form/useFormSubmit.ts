@@ -48,7 +48,7 @@ function showOfflineMessage({ isToSend, isStored }: { isToSend: boolean; isStore
     void confirmModal.showMessage({ headline: lang.t('Saved on this device', 'templates'), text: nextStep })
     return
   }
-  const warning = lang.t('Still waiting for a response. Please keep the app open.', 'mobileApp')
+  const warning = lang.t('Please keep the app open until then.', 'templates')
   void confirmModal.showMessage({ headline: lang.t('Not sent yet', 'templates'), text: `${nextStep} ${warning}` })
 }
 
