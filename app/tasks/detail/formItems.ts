@@ -47,7 +47,7 @@ function anotherText(type: string): string {
   const { section } = kindOf(type)
   if (section === 'repairs') return lang.t('Create another repair order', 'repairs')
   if (section === 'guestRequests') return lang.t('Create another guest request', 'guestRequests')
-  return lang.t('Create another %type', 'tmTool', { '%type': getTypeName(type) })
+  return lang.t('Create another: %type', 'tmTool', { '%type': getTypeName(type) })
 }
 
 /**

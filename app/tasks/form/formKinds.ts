@@ -39,7 +39,10 @@ export function titlesOf(type: string, quorlID: Id): [create: string, change: st
   if (!tool) return titles[type]?.() ?? [lang.t('New task', 'tasks'), lang.t('Edit task', 'tasks')]
   const { name, titleDetail = name, titleCreate, titleEdit } = tool
   const named = { '%type': titleDetail }
-  return [titleCreate || lang.t('New %type', 'tasks', named), titleEdit || lang.t('Edit %type', 'tasks', named)]
+  return [
+    titleCreate || lang.t('New entry: %type', 'tasks', named),
+    titleEdit || lang.t('Edit entry: %type', 'tasks', named),
+  ]
 }
 
 type Right = [module: string, action: string]
