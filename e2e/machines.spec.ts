@@ -175,7 +175,7 @@ test('without any asset type, the form links to where types are created', async 
   tap()
   await page.getByRole('button', { name: 'Manage asset types' }).click()
   const types = page.getByRole('dialog', { name: 'Manage asset types' })
-  await types.getByRole('button', { name: 'Add sub type' }).click()
+  await types.getByRole('button', { name: 'Add subtype' }).click()
   await types.getByLabel('Name', { exact: true }).fill('Boilers')
   await types.getByRole('button', { name: 'Save' }).click()
   await types.getByRole('treeitem', { name: 'Boilers' }).waitFor()

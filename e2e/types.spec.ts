@@ -33,7 +33,7 @@ test('a repair type gets its own recipients, and its sub types inherit them', as
   await dialog.getByRole('treeitem', { name: 'Taps' }).click()
   await expect(dialog.getByText(/^From parent type: Karim/)).toBeVisible()
 
-  await dialog.getByRole('button', { name: 'Add sub type' }).click()
+  await dialog.getByRole('button', { name: 'Add subtype' }).click()
   await dialog.getByLabel('Name', { exact: true }).fill('Mixer')
   await dialog.getByRole('button', { name: 'Save' }).click()
   await expect(dialog.getByRole('treeitem', { name: 'Taps' })).toBeVisible()
@@ -58,7 +58,7 @@ for (const { path, tree, title, above, add, place } of [
     tree: '**/tasks2/categories',
     title: 'Manage types',
     above: 'Safety',
-    add: 'Add sub type',
+    add: 'Add subtype',
     place: 'Parent type',
   },
   {
@@ -66,7 +66,7 @@ for (const { path, tree, title, above, add, place } of [
     tree: '**/assetManagement/getTypes',
     title: 'Manage asset types',
     above: 'Lifts',
-    add: 'Add sub type',
+    add: 'Add subtype',
     place: 'Parent type',
   },
   {
