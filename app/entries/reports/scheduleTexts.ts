@@ -65,7 +65,7 @@ function targetText({ outputAs, recipients: { length: count }, article }: Output
   return lang.tn('by e-mail to one address', 'by e-mail to %count addresses', count, 'report', { '%count': count })
 }
 
-/** Returns a short text that says where the reports are sent, such as "E-mail to 2". */
+/** Returns a short text that says where the reports are sent, such as "E-mail recipients: 2". */
 export function outputText(schedule: Pick<ReportSchedule, 'outputAs' | 'recipientEmails' | 'article'>): string {
   const { outputAs, article } = schedule
   if (outputAs === 'email')

@@ -47,7 +47,7 @@ export type TaskNotification =
  * | --------------------------------------- | --------------------------------------------- |
  * | has to act now, and didn't before       | action request, even if they muted the task   |
  * | had to act before, and doesn't any more | the earlier request is resolved               |
- * | no longer has the task after an edit    | "No longer yours"                             |
+ * | no longer has the task after an edit    | "You were removed by …"                       |
  * | is no longer involved after an action   | none, and their earlier ones are resolved     |
  * | is involved in any other way            | a normal notification, if the author wants it |
  *
