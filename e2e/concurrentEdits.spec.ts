@@ -102,7 +102,7 @@ for (const [name, kind] of Object.entries(kinds)) {
     }
     async function continueDraft(at: Page) {
       await expect(form(at)).toBeVisible()
-      const continueButton = button(at, 'Go on')
+      const continueButton = button(at, 'Continue')
       if (await continueButton.count()) await continueButton.click()
       if (!kind.text) return
       const folded = at.locator('details:not([open]) > summary', { hasText: /What and where|, text,/ })

@@ -29,7 +29,7 @@ test('two users edit the same post, and nothing gets lost', async ({ page, brows
   const question = other.getByRole('region', { name: 'Tomás Ferreira also changed this' })
   for (let time = 0; time < 2; time++) {
     await other.reload()
-    await other.getByRole('button', { name: 'Go on' }).click()
+    await other.getByRole('button', { name: 'Continue' }).click()
     await expect(othersTitle).toHaveValue('Park on the upper deck')
     await save(other)
     await expect(question).toBeFocused()

@@ -6,6 +6,6 @@ export async function sendInterruptedRepair(page: Page, title: string) {
   await page.getByLabel('In a few words').fill(title)
   await page.waitForFunction(text => JSON.stringify(localStorage).includes(text), title)
   await page.reload()
-  await page.getByRole('button', { name: 'Go on', exact: true }).click()
+  await page.getByRole('button', { name: 'Continue', exact: true }).click()
   await page.getByRole('button', { name: 'Send' }).click()
 }

@@ -133,7 +133,7 @@ test('a draft has the photos that the form had last, even if responses got lost'
     })
     await isStored.promise
     await page.reload()
-    await page.getByRole('button', { name: 'Go on', exact: true }).click()
+    await page.getByRole('button', { name: 'Continue', exact: true }).click()
   }
   await signIn('manager', '/news/create/1')
   await page.getByLabel('Title').fill('The garden is open')
@@ -168,7 +168,7 @@ test('a draft for one person keeps its recipient, even if the form was opened fo
   await expect(page.getByRole('banner')).toContainText('Draft saved')
   await page.goto('about:blank')
   await page.goto('/#!/handovers/create/1?userID=5')
-  await page.getByRole('button', { name: 'Go on' }).click()
+  await page.getByRole('button', { name: 'Continue' }).click()
   await expect(page.getByLabel('Title')).toHaveValue('Only for Maya')
   await expect(page.getByRole('button', { name: /^Remove / })).toHaveAccessibleName('Remove Maya Lindholm')
 })

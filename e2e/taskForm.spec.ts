@@ -70,7 +70,7 @@ test('editing an entry keeps what was not changed, and a rejected save keeps the
   await title.fill('Both lamps of the pool are out')
   hotel.sql("UPDATE taskVersions SET text = '<p>Mind the glass</p>' WHERE title = 'Pool lamp is out'")
   await page.reload()
-  await page.getByRole('button', { name: 'Go on', exact: true }).click()
+  await page.getByRole('button', { name: 'Continue', exact: true }).click()
   await expect(title).toHaveValue('Both lamps of the pool are out')
   await page.getByRole('button', { name: 'Save' }).click()
 
@@ -252,7 +252,7 @@ test('a new task that was left open for days is due on the next day, unless the 
   await page.goto('/img/logo.svg')
   await page.clock.fastForward(72 * 3600_000)
   await page.goto('/#!/tasks/create/1')
-  await page.getByRole('button', { name: 'Go on' }).click()
+  await page.getByRole('button', { name: 'Continue' }).click()
   await expect(page.getByLabel('Title')).toHaveValue('Count the towels')
   await expect(due).toHaveValue('2027-03-08')
   const repeats = page.getByRole('switch', { name: 'Repeat' })
@@ -446,7 +446,7 @@ test(
     await page.reload()
     await page
       .getByRole('region', { name: 'Continue where you left off?' })
-      .getByRole('button', { name: 'Go on' })
+      .getByRole('button', { name: 'Continue' })
       .click()
     await expect(words).toHaveValue('A chair wobbles')
 
@@ -562,7 +562,7 @@ test('a restored draft does not change when the repair types are loaded later', 
   const typesReleased = new Promise<void>(done => (releaseTypes = done))
   await page.route('**/repairTypes/get', route => typesReleased.then(() => route.continue()))
   await page.reload()
-  await page.getByRole('button', { name: 'Go on', exact: true }).click()
+  await page.getByRole('button', { name: 'Continue', exact: true }).click()
   releaseTypes()
   await expect(page.getByRole('button', { name: 'Taps' })).toBeVisible()
   await expect(page.getByLabel('In a few words')).toHaveValue('The bath leaks')

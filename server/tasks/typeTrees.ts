@@ -40,7 +40,7 @@ export const typeErrors: EditedTree['errors'] = {
   missing: () => new HttpError(404, 'This no longer exists.'),
   otherQuorl: () => new HttpError(400, 'This can’t be moved to another hotel.'),
   belowItself: () => new HttpError(400, 'A type can not be child of itself.'),
-  first: () => new HttpError(400, 'A hotel’s top-level type can’t be deleted.'),
+  first: () => new HttpError(400, '“All types” can’t be deleted.'),
 }
 
 const editorOf = (app: FastifyInstance, tree: TreeName) =>

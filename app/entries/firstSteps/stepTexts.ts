@@ -30,7 +30,7 @@ export function stepText(kind: StepKind, name: string, canDecline: boolean): Ste
     case 'gender':
       return {
         headline: lang.t('About you', 'user'),
-        about: lang.t('This way, messages from your hotel address you correctly.', 'user'),
+        about: lang.t('Your hotel uses this to address you correctly in messages.', 'user'),
       }
     case 'picture':
       return {
@@ -49,7 +49,7 @@ export function stepText(kind: StepKind, name: string, canDecline: boolean): Ste
       return {
         headline: lang.t('E-mail', 'user'),
         about: sendsMails()
-          ? lang.t('With an e-mail address, you can also reset your password yourself if you forget it.', 'user')
+          ? lang.t('With an e-mail address, you can reset your password yourself if you forget it.', 'user')
           : lang.t('Your hotel doesn’t send e-mail notifications.', 'user'),
       }
     case 'newPwd':

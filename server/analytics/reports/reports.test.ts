@@ -167,7 +167,7 @@ test('limits the emails and scheduled reports of a user', async () => {
   const recipientEmails = ['ann@hotel.example', 'ben@hotel.example']
   const { reportSchedule } = await save(ann, { recipientEmails })
   await runUntilDay(1)
-  expect((await runs(reportSchedule.ID))[0]!.failure).toMatch(/daily e-mail limit/)
+  expect((await runs(reportSchedule.ID))[0]!.failure).toMatch(/Too many e-mails for one day/)
   expect(mails()).toEqual([])
 
   app.db.run(`
@@ -307,7 +307,7 @@ test('a schedule pauses and says why if its creator has left or lost the permiss
       ({ itemTitle, headline }: NotificationRecord) => `${itemTitle}: ${headline}`,
     )
   // The creator of the schedule is notified until they have looked at it, even if they have no permission to resume it.
-  const expectedNotifications = ['Ideas of the week: Report stopped. Scheduled by Ann Lee']
+  const expectedNotifications = ['Ideas of the week: Report paused. Scheduled by Ann Lee']
   expect([await notificationsOf(ann), await notificationsOf(cem)]).toEqual([expectedNotifications, []])
   expect(app.db.all('SELECT action FROM notifications')).toEqual([{ action: 'stop' }])
   const { reportScheduler } = await call(ann, 'report/reportSchedulerDetail', { reportSchedulerID: reportSchedule.ID })

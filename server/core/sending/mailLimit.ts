@@ -35,7 +35,7 @@ export function enforceMailLimit(db: Database, userID: number, count: number, ki
       isReport,
     )!
     if (sent + count > maxPerDay[kind]) {
-      throw new HttpError(429, 'You’ve reached the daily e-mail limit')
+      throw new HttpError(429, 'Too many e-mails for one day. Send fewer, or try again tomorrow.')
     }
     db.insert('mailsOfPeople', { userID, time: unixNow(), count, isReport })
   })

@@ -136,7 +136,7 @@ const definitions = {
   decline: define(t => t('Declined by %names', 'activity')),
   review: define(t => t('Review requested by %names', 'activity'), { trigger: 'schedule' }),
   discard: define(t => t('Deletion requested by %names', 'activity')),
-  stop: define(t => t('Report stopped. Scheduled by %names', 'activity'), { trigger: 'schedule' }),
+  stop: define(t => t('Report paused. Scheduled by %names', 'activity'), { trigger: 'schedule' }),
   reminder: define(t => t('Reminder for %names', 'activity'), { trigger: 'moment', priority: 'untilRead' }),
 }
 
