@@ -179,7 +179,7 @@ function findLastDueID(db: Database, mailedUntil: number): number {
 
 /**
  * Queues notifications for a certain time, such as reminders, to be sent immediately, together with all others that are
- * unread. Users who are using the app are left out, and notifications whose push message is just being sent. The plus
+ * unread. Users who are using the app are left out, and notifications whose push message is yet to be sent. The plus
  * signs keep SQLite from reading all notifications that were ever unread.
  */
 const queueUrgent = (db: Database) =>
@@ -187,7 +187,9 @@ const queueUrgent = (db: Database) =>
     `INSERT INTO noticeMails (userID, toldUntil, tellsUntil, isWaiting)
      SELECT userID, notificationID, max(ID), 1 FROM mailedUntil CROSS JOIN notifications ON ID > notificationID
      WHERE +isOpen = 1 AND +isPushed = 0 AND action IN (SELECT value FROM json_each(?))
-       AND (timestamp <= ? OR NOT EXISTS (SELECT 1 FROM pushes WHERE pushes.notificationID = notifications.ID))
+       AND (timestamp <= ? OR (
+         notifications.ID <= (SELECT notificationID FROM pushedUntil)
+         AND NOT EXISTS (SELECT 1 FROM pushes WHERE pushes.notificationID = notifications.ID)))
        AND userID NOT IN (SELECT value FROM json_each(?)) GROUP BY userID
      ON CONFLICT DO UPDATE SET tellsUntil = excluded.tellsUntil, isWaiting = 1, mailTime = 0
        WHERE noticeMails.tellsUntil IS NULL AND noticeMails.toldUntil < excluded.tellsUntil`,

@@ -1,10 +1,12 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
 import { afterEach, expect, test, vi } from 'vitest'
 import { changeOptions, type PushOptions } from '../../core/accounts/userOptions.ts'
 import { isMailServerUnreachable } from '../../core/sending/outbox.ts'
 import type { Delivery } from '../../core/sending/webPush.ts'
 import { secondsPerDay, secondsPerHour, secondsPerMinute } from '../../core/time/time.ts'
+import type { ActionType } from '../../entries/notifications/actionTypes.ts'
 import { requestAction, notify } from '../../entries/notifications/notify.ts'
 import { openHotel } from '../../testing/fixture.ts'
 import { openMailServer } from '../../testing/mailServer.ts'
@@ -54,7 +56,7 @@ async function openMails(greetings: string[] = []) {
     db,
     registerPhones,
     tell: (people: number[]) => notify(db, { entry, action: 'create', userID: ann }, people),
-    ask: (people: number[]) => requestAction(db, { entry, action: 'remind', userID: ann }, people),
+    ask: (people: number[], action: ActionType = 'remind') => requestAction(db, { entry, action, userID: ann }, people),
     pass,
     /** Advances the clock by `seconds`, and returns the recipients of the emails that were sent meanwhile. */
     async after(seconds: number) {
@@ -247,4 +249,17 @@ test('a reminder is sent by email only if its push message fails', async () => {
   expect(await after(10 * secondsPerMinute)).toEqual([])
   expect(await after(3 * secondsPerMinute)).toEqual(['dora'])
   expect(await after(secondsPerHour)).toEqual([])
+})
+
+test('a reminder that arrives while many notifications are queued is pushed first', async () => {
+  const { db, after, tell, ask, registerPhones } = await openMails()
+  registerPhones(ben, ['sent'])
+  db.transaction(() => {
+    for (let count = 0; count < 2001; count++) tell([dora])
+  })
+  const recipients = after(16 * secondsPerMinute)
+  await setImmediate()
+  ask([ben], 'due')
+  expect(await recipients).toEqual(['dora'])
+  expect(await after(secondsPerMinute)).toEqual([])
 })
