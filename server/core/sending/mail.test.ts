@@ -29,8 +29,9 @@ test('a mail is retried until the mail server accepts it', async () => {
   await vi.waitFor(() => expect(waiting()).toBe(1))
 })
 
-test('a mail to an invalid address is written to a file', async () => {
-  const { app, dataDir } = await openHotel()
-  await app.sendMail({ to: 'ann', subject: 'x', text: 'y', html: '<p>y</p>' }, 'key')
-  expect(readdirSync(join(dataDir, 'mail'))).toEqual(['key.eml'])
+test.each(['without', 'with'])('%s a mail server, a mail to an invalid address is written to a file', async server => {
+  const { smtpUrl } = await openMailServer({})
+  const { app, dataDir } = await openHotel(server === 'with' ? { smtpUrl } : {})
+  await app.sendMail({ to: 'ann@hotel..example', subject: 'x', text: 'y', html: '<p>y</p>' }, 'key')
+  await vi.waitFor(() => expect(readdirSync(join(dataDir, 'mail'))).toEqual(['key.eml']))
 })

@@ -24,8 +24,12 @@ const maxRetrySeconds = 3 * secondsPerDay
 
 const isRefused = ({ code = '' }: NodemailerError) => ['EENVELOPE', 'EMESSAGE'].includes(code)
 
-/** Whether the mail server rejected the recipient's address, so that a retry makes no sense. */
-const isPermanent = ({ command, responseCode = 0 }: NodemailerError) => command === 'RCPT TO' && responseCode >= 500
+/** Whether the recipient's address is invalid or was rejected by the mail server, so that a retry makes no sense. */
+function isPermanent({ command, responseCode = 0, rejected }: NodemailerError): boolean {
+  // Invalid addresses aren't sent to the mail server.
+  if (command === 'API') return Boolean(rejected?.length)
+  return command === 'RCPT TO' && responseCode >= 500
+}
 
 const pathsOf = ({ settings }: FastifyInstance, key: string) => ({
   waiting: join(settings.dataDir, 'outbox', `${key}.json`),
