@@ -31,10 +31,12 @@ export function fieldErrorFrom(
  * value is valid.
  */
 export function validateValue(
-  field: Partial<Pick<FormField, 'type' | 'required' | 'check'>> & Bounds,
+  field: Partial<Pick<FormField, 'type' | 'required' | 'check' | 'disable'>> & Bounds,
   value: unknown,
 ): string | undefined {
-  const { type, required } = field
+  const { type, required, disable } = field
+  // The user can't correct the value, such as an e-mail address that another system manages.
+  if (disable) return undefined
   if (isInvalidValue(value, field)) return ''
   // An unchecked checkbox is a valid answer, unless it is required: then the user has to agree to something.
   const isMissing = isEmpty(value) || (type === 'flag' && required && !value)

@@ -123,6 +123,12 @@ test('a required flag must be checked', () => {
   expect(validateValue({ type: 'flag' }, false)).toBeUndefined()
 })
 
+test('an invalid value in a disabled field does not prevent saving', () => {
+  const check = () => 'Invalid'
+  expect(validateValue({ check }, 'ann@hotel..example')).toBe('Invalid')
+  expect(validateValue({ check, disable: true }, 'ann@hotel..example')).toBeUndefined()
+})
+
 test.each<[value: unknown, isWrong: boolean]>([
   [-3, true],
   [32, true],
