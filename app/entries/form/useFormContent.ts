@@ -17,8 +17,6 @@ import { useEditLock } from './useEditLock.ts'
 import { useFormTemplate } from './useFormTemplate.ts'
 import type { useLocalDraft } from '../drafts/useLocalDraft.ts'
 
-export { hotelTemplateID } from './useFormTemplate.ts'
-
 /** Loads a draft from the server. Throws if it was sent or deleted. */
 async function requireDraft(ID: Id): Promise<DraftRecord> {
   const { drafts: draftsByKind } = await ajax('templates/drafts.json').get<DraftsAnswer>()
