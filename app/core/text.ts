@@ -24,6 +24,10 @@ export function sameId(a: Id | null | undefined, b: Id | null | undefined): bool
   return a != null && a !== '' && b != null && String(a) === String(b)
 }
 
+/** Like `includes()`, but IDs can be numbers or strings. */
+export const includesId = (IDs: Id[], ID: Id | null | undefined): boolean =>
+  IDs.some(candidate => sameId(candidate, ID))
+
 export function base64ToBlob(base64: string, type = ''): Blob {
   return new Blob([Uint8Array.from(atob(base64), character => character.charCodeAt(0))], { type })
 }

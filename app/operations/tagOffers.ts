@@ -1,11 +1,11 @@
 import { stavoraIntent, type IntentInfos } from '@/core/pages/stavoraIntent.ts'
+import { includesId } from '@/core/text.ts'
 import { filePicker } from '@/device/filePicker.ts'
 import { queuedFile } from '@/entries/uploads/photoForForm.ts'
 import { lang } from '@/i18n/lang.ts'
 import { chooseOption } from '@/ui/dialogs/chooseOption.ts'
 import { createOffers, type CreateOffer } from '@/ui/create/createOffers.ts'
 import type { Id } from '@api/common.ts'
-import { includesId } from './includesId.ts'
 
 const commonIntents = ['create_repair', 'create_guest', 'create_task', 'create_walk', 'create_inspection']
 /** Position in the list. Kinds that aren't common come last. */

@@ -1,3 +1,4 @@
+import { includesId } from '@/core/text.ts'
 import type { ChecklistApi, ChecklistRoleMap } from '@/tasks/checklists/checklistApi.ts'
 import type { Checklist, Quest, QuestResponse } from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
@@ -6,7 +7,6 @@ import type { HousekeepingLabel, LabelAssignments } from '@api/operations/works/
 import type { WorkDetails, WorkEntry } from '@api/operations/works/records.ts'
 import type { Condition, Flavour, WorkUnit } from '@api/operations/works/rooms.ts'
 import { isFinished } from '@api/operations/works/steps.ts'
-import { includesId } from '../includesId.ts'
 import { workRef, unitLocation, unitName } from '../workTexts.ts'
 
 export const apiBase = 'housekeeping/checklists'

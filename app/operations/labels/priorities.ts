@@ -1,9 +1,9 @@
+import { includesId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import { groupBy } from '@api/groupBy.ts'
 import type { HousekeepingLabel } from '@api/operations/works/labels.ts'
 import type { SettingGroup } from '@api/operations/works/settings.ts'
-import { includesId } from '../includesId.ts'
 import type { OperationsConfig } from '../qvFinishSetup.ts'
 
 export interface PriorityUse {
