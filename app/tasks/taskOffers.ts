@@ -4,7 +4,7 @@ import { roomLocations } from '@/core/org/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { membership } from '@/core/people/membership.ts'
 import { localStorageCache } from '@/core/store/localStorageCache.ts'
-import { sameId } from '@/core/text.ts'
+import { includesId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { CreateOffer } from '@/ui/create/createOffers.ts'
 import type { Id } from '@api/common.ts'
@@ -28,7 +28,7 @@ export const writableIn = (type: string): Id[] => writableQuorls.value.get(type)
 
 /** Whether the user may create entries of this type in a hotel. To-dos are created as tasks. */
 export const mayCreateIn = (quorlID: Id, type: string): boolean =>
-  writableIn(type === 'TODO' ? 'TASK' : type).some(ID => sameId(ID, quorlID))
+  includesId(writableIn(type === 'TODO' ? 'TASK' : type), quorlID)
 
 function nameOf(type: string): string {
   if (type === 'WALK') return lang.t('Walkthrough', 'tasks')

@@ -1,4 +1,4 @@
-import { sameId } from '@/core/text.ts'
+import { includesId } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
 import type { QuorlGlobalsRecord } from '@api/org/directory.ts'
 
@@ -14,7 +14,7 @@ export function lockDelayMs(settings: LockSettings | undefined, groupIDs: Id[]):
   const { mobilePinExpiration: minutes, mobilePinGroupSetting, mobilePinGroupList = [] } = settings ?? {}
   // The text "0" doesn't mean "off": the app then locks every time.
   if (!minutes || minutes === 'false') return undefined
-  const isListed = mobilePinGroupList.some(listedID => groupIDs.some(groupID => sameId(groupID, listedID)))
+  const isListed = mobilePinGroupList.some(listedID => includesId(groupIDs, listedID))
   if (mobilePinGroupSetting === 'onlyGroups' && !isListed) return undefined
   if (mobilePinGroupSetting === 'notGroups' && isListed) return undefined
   return Number(minutes) * msPerMinute

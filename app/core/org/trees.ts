@@ -2,7 +2,7 @@ import { lang } from '@/i18n/lang.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { CategoryTreeNode, TemplateCategoryTrees, TemplateKind } from '@api/org/trees.ts'
 import { cachedResource, type CachedResource } from '../requests/cachedResource.ts'
-import { sameId } from '../text.ts'
+import { includesId } from '../text.ts'
 
 /** The root node of each hotel's tree, by hotel ID. */
 export type Tree = Record<string, CategoryTreeNode>
@@ -173,7 +173,7 @@ export const templateCategories = {
     const root = templateCategories.of(kind).get(quorlID)
     if (!root || !hideReadOnly) return root
     const readOnlyIDs = templateTrees.value?.readOnly ?? []
-    const canPostIn = (node: CategoryTreeNode) => !readOnlyIDs.some(ID => sameId(ID, node.ID))
+    const canPostIn = (node: CategoryTreeNode) => !includesId(readOnlyIDs, node.ID)
     return canPostIn(root) ? filterTree(root, canPostIn) : undefined
   },
   ready: templateTrees.ready,

@@ -4,7 +4,7 @@ import { lang } from '@/i18n/lang.ts'
 import { computed } from 'vue'
 import { possibleModules, type ModuleKey } from '../environment.ts'
 import { user } from '../session/user.ts'
-import { sameId } from '../text.ts'
+import { includesId, sameId } from '../text.ts'
 import { people } from './people.ts'
 import { currentGlobals } from '../org/quorlGlobals.ts'
 import { quorls, type QuorlMember, type QuorlRecord } from '../org/quorls.ts'
@@ -41,7 +41,7 @@ function isInSystemGroup(name: string, person: { ID: Id }, quorlOrID?: QuorlReco
   // Only system groups have `isPublic` 0. A hotel may have another group with the same name.
   const systemGroup = Object.values(quorl.groups).find(group => group.name === name && Number(group.isPublic) === 0)
   if (!systemGroup) return false
-  return quorls.getGroup2Users(systemGroup.ID).some(userID => sameId(userID, person.ID))
+  return includesId(quorls.getGroup2Users(systemGroup.ID), person.ID)
 }
 
 const sortedQuorls = computed((): QuorlRecord[] => {

@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
 import type { Id, RecipientsJson } from '@api/common.ts'
-import { sameId } from '../text.ts'
+import { includesId, sameId } from '../text.ts'
 import { people } from './people.ts'
 import { quorls, type GroupRecord } from '../org/quorls.ts'
 import type { SelectedNode } from '../org/trees.ts'
@@ -82,7 +82,7 @@ export function recipientItems({ user = [], group = [] }: RecipientsJson = {}): 
 export const userIsInRecipients = (userID: Id, items: TagInputItem[]) =>
   items.some(({ type, ID }) => {
     if (type === 'user') return sameId(ID, userID)
-    return type === 'group' && quorls.getGroup2Users(ID).some(memberID => sameId(memberID, userID))
+    return type === 'group' && includesId(quorls.getGroup2Users(ID), userID)
   })
 
 /**

@@ -1,5 +1,5 @@
 import { user } from '@/core/session/user.ts'
-import { sameId } from '@/core/text.ts'
+import { includesId } from '@/core/text.ts'
 import type { CommentPool, CommentRecord, CommentThread } from '@api/entries/comments.ts'
 import type { Id } from '@api/common.ts'
 import { computed, ref, shallowRef, watch, type Ref } from 'vue'
@@ -31,7 +31,7 @@ export function useThread({ pool, type, previousReadTime, writing, read }: Threa
   const { sent, showSent } = useSentComments(stored)
   const removed = ref<Id[]>([])
   const shown = computed(() => {
-    const isRemoved = (comment: CommentRecord) => removed.value.some(ID => sameId(ID, comment.ID))
+    const isRemoved = (comment: CommentRecord) => includesId(removed.value, comment.ID)
     return withSent(stored.value, sent.value).filter(comment => !isRemoved(comment))
   })
   const rows = computed(() => commentRows(shown.value, writing()))

@@ -1,5 +1,5 @@
 import type { TagInputItem } from '@/core/people/recipients.ts'
-import { sameId } from '@/core/text.ts'
+import { includesId } from '@/core/text.ts'
 import { recipientsSearch } from '@/ui/search/recipientsSearch.ts'
 import type { SearchApi } from '@/ui/search/searchApi.ts'
 import type { ConnectedGroups, ConnectForProfile } from '@api/account/account.ts'
@@ -19,8 +19,6 @@ export interface OtherHotel {
 
 export type Connected = Record<string, TagInputItem[]>
 
-const includesID = (ids: Id[], ID: Id) => ids.some(other => sameId(other, ID))
-
 /** Returns the other hotels whose groups can be selected. `groupIDs` are the user's current groups. */
 export function otherHotels({ connectClearances, groupsByQuorl }: ConnectForProfile, groupIDs: Id[]): OtherHotel[] {
   return Object.entries(connectClearances).map(([quorlID, clearances]) => {
@@ -28,7 +26,7 @@ export function otherHotels({ connectClearances, groupsByQuorl }: ConnectForProf
     const isOpen = ({ ID }: GroupEntry) => clearances[ID] === null || Boolean(Number(clearances[ID]))
     const allGroups = Object.values(groupsByQuorl[quorlID] ?? {})
     const groups = allGroups.filter(isOpen)
-    const fixed = allGroups.filter(group => !isOpen(group) && includesID(groupIDs, group.ID))
+    const fixed = allGroups.filter(group => !isOpen(group) && includesId(groupIDs, group.ID))
     return { quorlID, groups, fixed, api: recipientsSearch.among(groups.map(groupItem)) }
   })
 }
@@ -37,7 +35,7 @@ export function otherHotels({ connectClearances, groupsByQuorl }: ConnectForProf
 export function currentGroups(networks: OtherHotel[], groupIDs: Id[]): Connected {
   const connected: Connected = {}
   for (const { quorlID, groups } of networks) {
-    const ownGroups = groups.filter(({ ID }) => includesID(groupIDs, ID))
+    const ownGroups = groups.filter(({ ID }) => includesId(groupIDs, ID))
     connected[quorlID] = ownGroups.map(groupItem)
   }
   return connected
@@ -51,8 +49,8 @@ export function connectRequest(before: Connected, now: Connected, isNew: boolean
   for (const [quorlID, items] of Object.entries(now)) {
     const groups = idsOf(items)
     const previousGroups = idsOf(before[quorlID])
-    const addedGroups = groups.filter(ID => !includesID(previousGroups, ID))
-    const removedGroups = previousGroups.filter(ID => !includesID(groups, ID))
+    const addedGroups = groups.filter(ID => !includesId(previousGroups, ID))
+    const removedGroups = previousGroups.filter(ID => !includesId(groups, ID))
     if (!addedGroups.length && !removedGroups.length) continue
     request[quorlID] = { groups, addedGroups, removedGroups: isNew ? undefined : removedGroups }
   }

@@ -4,7 +4,7 @@ import { currentGlobals } from '@/core/org/quorlGlobals.ts'
 import { quorls, type QuorlRecord } from '@/core/org/quorls.ts'
 import { membership } from '@/core/people/membership.ts'
 import { user } from '@/core/session/user.ts'
-import { hasValue, sameId } from '@/core/text.ts'
+import { hasValue, includesId, sameId } from '@/core/text.ts'
 import { useForm } from '@/ui/forms/useForm.ts'
 import { recipientsSearch } from '@/ui/search/recipientsSearch.ts'
 import type { ProfileAnswer } from '@api/account/account.ts'
@@ -137,7 +137,7 @@ export function useProfile(userID: string | undefined, loaded: LoadedProfile, su
     ...emptyProfile(),
     ...(answer ? fromServer(answer, quorl.ID, home.timezone) : newUserValues(quorl, external)),
     locale: loaded.locale,
-    groups: groups.filter(group => groupIDs.some(id => sameId(id, group.ID))).map(groupItem),
+    groups: groups.filter(group => includesId(groupIDs, group.ID)).map(groupItem),
     connected,
   }
   const form = useForm(initial, values => profileFields(values, context))

@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { sameId } from '@/core/text.ts'
+import { includesId, sameId } from '@/core/text.ts'
 import type {
   AttachmentRecord,
   CropAnswer,
@@ -127,7 +127,7 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
   }
 
   async function removeMultiple(ids: Id[]) {
-    const removed = shown.all.filter(record => ids.some(id => sameId(id, record.ID)))
+    const removed = shown.all.filter(record => includesId(ids, record.ID))
     if (!removed.length) return
     await change('remove', { indexes: removed.map(shown.indexOf) }, () => shown.removeFiles(removed))
   }

@@ -3,7 +3,7 @@ import { handbookCategories } from '@/core/org/trees.ts'
 import { membership } from '@/core/people/membership.ts'
 import { rights } from '@/core/org/rights.ts'
 import { user } from '@/core/session/user.ts'
-import { sameId } from '@/core/text.ts'
+import { includesId } from '@/core/text.ts'
 import type { HandbookCategory } from '@api/posts/articles.ts'
 import type { Id } from '@api/common.ts'
 
@@ -20,10 +20,10 @@ function hasPermission(categoryID: Id, permission: 'editPermission' | 'approvalP
 
   const me = user.get()!
   if (membership.getUserIsAdmin(me, path[0]?.quorlID)) return true
-  const isNamed = (permitted.user ?? []).some(ID => sameId(ID, me.ID))
+  const isNamed = includesId(permitted.user ?? [], me.ID)
   if (isNamed) return true
   const ownGroupIDs = quorls.getUser2Groups(me.ID)
-  return (permitted.group ?? []).some(ID => ownGroupIDs.some(ownID => sameId(ownID, ID)))
+  return (permitted.group ?? []).some(ID => includesId(ownGroupIDs, ID))
 }
 
 /**

@@ -1,7 +1,7 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { RequestError } from '@/core/requests/request.ts'
 import { user } from '@/core/session/user.ts'
-import { sameId } from '@/core/text.ts'
+import { includesId, sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { isEmpty, type AnyValues } from '@/ui/forms/formFields.ts'
 import { sentFields } from '@/ui/forms/genericFields.ts'
@@ -97,7 +97,7 @@ export function usePartnerActions({ entry, reload }: HandoverResource) {
 
 /** Whether the action of a lost request has arrived: the user then has a new job with the same label. */
 function hasArrived({ knownJobIDs }: LostRequest, { label }: ApiAction, results: ApiActionResult[]): boolean {
-  const newResults = results.filter(({ job }) => !knownJobIDs.some(jobID => sameId(jobID, job.ID)))
+  const newResults = results.filter(({ job }) => !includesId(knownJobIDs, job.ID))
   return newResults.some(result => result.label === label && sameId(result.createrID, user.get()?.ID))
 }
 

@@ -4,7 +4,7 @@ import { cachedResource } from '@/core/requests/cachedResource.ts'
 import { user } from '@/core/session/user.ts'
 import { userSettings } from '@/core/session/userSettings.ts'
 import { localStorageCache } from '@/core/store/localStorageCache.ts'
-import { sameId } from '@/core/text.ts'
+import { includesId, sameId } from '@/core/text.ts'
 import type { CalendarListAnswer, CalendarRecord } from '@api/tasks/calendar.ts'
 import type { Id } from '@api/common.ts'
 import { computed, shallowRef } from 'vue'
@@ -24,7 +24,7 @@ const hiddenInSession = shallowRef<Id[]>()
 
 /** Returns the IDs of all calendars except these. */
 function allExcept(shownIDs: Id[]): Id[] {
-  const isShown = (calendar: CalendarRecord) => shownIDs.some(id => sameId(id, calendar.ID))
+  const isShown = (calendar: CalendarRecord) => includesId(shownIDs, calendar.ID)
   const hiddenCalendars = calendars.getLoaded().filter(calendar => !isShown(calendar))
   return hiddenCalendars.map(({ ID }) => ID)
 }

@@ -1,6 +1,6 @@
 import { events } from '@/core/events.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { sameId } from '@/core/text.ts'
+import { includesId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
@@ -48,7 +48,7 @@ async function deleteDays(entry: TaskEvent): Promise<Deletion> {
   if (!dayIDs) return undefined
   const deletedOccurrences = dayIDs.map(dayID => ({ taskID: entry.taskID, dayID }))
   emitRemoved(entry, deletedOccurrences)
-  const isDisplayedOneDeleted = dayIDs.some(dayID => sameId(dayID, entry.dayID))
+  const isDisplayedOneDeleted = includesId(dayIDs, entry.dayID)
   return isDisplayedOneDeleted ? 'gone' : 'others'
 }
 

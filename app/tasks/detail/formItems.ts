@@ -1,6 +1,6 @@
 import { getTypeName } from '@/core/org/entryTypes.ts'
 import { stavoraIntent, type IntentInfos } from '@/core/pages/stavoraIntent.ts'
-import { sameId } from '@/core/text.ts'
+import { includesId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { chooseOption } from '@/ui/dialogs/chooseOption.ts'
 import { createOffers } from '@/ui/create/createOffers.ts'
@@ -32,7 +32,7 @@ function followUp(entry: TaskEvent, type: string, useTemplateID?: IntentInfos['u
 function followUps(quorlID: Id) {
   const allOffers = createOffers.flatMap(offers => offers())
   const handoverOffers = allOffers.filter(
-    ({ intent, quorlIDs }) => intent === 'create_handover' && quorlIDs.some(ID => sameId(ID, quorlID)),
+    ({ intent, quorlIDs }) => intent === 'create_handover' && includesId(quorlIDs, quorlID),
   )
   return [...taskOffers(undefined, quorlID), ...handoverOffers.map(offer => ({ ...offer, type: 'HANDOVER' }))]
 }

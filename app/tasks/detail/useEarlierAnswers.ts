@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { sameId } from '@/core/text.ts'
+import { includesId, sameId } from '@/core/text.ts'
 import { getDateText } from '@/core/time/dateTexts.ts'
 import { settings } from '@/settings.ts'
 import { useBusy } from '@/ui/dialogs/useBusy.ts'
@@ -60,7 +60,7 @@ export function useEarlierAnswers(
     () => entry.value?.eventID,
     () => {
       const task = entry.value
-      const isContinued = settings.continuedCategories.some(id => sameId(id, task?.categoryID))
+      const isContinued = includesId(settings.continuedCategories, task?.categoryID)
       // Ignore errors, since this is only an offer.
       if (task && isContinued) void findLastTask(task).catch(() => undefined)
     },
