@@ -1,6 +1,6 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { events } from '@/core/events.ts'
-import { getDateText, getTimeText } from '@/core/time/dateTexts.ts'
+import { fixedDateText, getTimeText } from '@/core/time/dateTexts.ts'
 import { dayToDate } from '@/core/time/dates.ts'
 import { sameId, ucfirst } from '@/core/text.ts'
 import { useAsyncData } from '@/core/requests/useAsyncData.ts'
@@ -120,7 +120,7 @@ function setupOf({ quorlID, day, flavour }: SetupPlace): Setup {
   // The configuration needs its own scope, since it outlives the component that requested it first.
   const scope = effectScope(true)
   const params = { quorlID, type: flavour }
-  const body = { day: getDateText(dayToDate(day), '', true), ...params }
+  const body = { day: fixedDateText(dayToDate(day)), ...params }
   // The cache key has no date, so that the app still finds it offline tomorrow.
   const load = () => ajax('housekeeping/getSetupState.json').postc<SetupState>(body, params)
   const { data, failed, reload } = scope.run(() => useAsyncData(load))!

@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { getDateText, toSeconds } from '@/core/time/dateTexts.ts'
+import { fixedDateText, toSeconds } from '@/core/time/dateTexts.ts'
 import { dayToDate } from '@/core/time/dates.ts'
 import { sameId } from '@/core/text.ts'
 import { useAsyncData } from '@/core/requests/useAsyncData.ts'
@@ -64,7 +64,7 @@ function loadRooms(hotelDay: HotelDay, filter: WorkFilter, quiet: boolean): Cach
   const { order, state, inAll } = filter
   const request: Record<string, unknown> = {
     userID: user.get()?.ID,
-    day: getDateText(dayToDate(day.value), '', true),
+    day: fixedDateText(dayToDate(day.value)),
     filterStatus: state?.workStatus ?? 'open',
     quorlID: quorlID.value,
     orderBy: order,

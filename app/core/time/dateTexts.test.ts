@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import {
+  fixedDateText,
   getDateFromText,
   getDateText,
   getTimeStamp,
@@ -55,7 +56,7 @@ test('converts days from and to texts and Unix seconds', () => {
   expect([getDateFromText('0000-00-00'), getDateFromText(''), getDateFromText('soon')]).toEqual([false, false, false])
   expect(getTimeStamp('24.12.2026')).toBe(toSeconds(midnight))
   expect([getTimeStamp('01.01.1950'), getTimeStamp(''), getTimeStamp(null)]).toEqual([0, '', ''])
-  expect([getDateText(0, 'never'), getDateText('0'), getDateText(toSeconds(midnight), '', true)]).toEqual([
+  expect([getDateText(0, 'never'), getDateText('0'), fixedDateText(toSeconds(midnight))]).toEqual([
     'never',
     '',
     '24.12.2026',

@@ -1,7 +1,7 @@
 import type { ProfileScope } from '@/account/editableProfile.ts'
 import type { TagInputItem } from '@/core/people/recipients.ts'
 import { dayToDate, localMidnight } from '@/core/time/dates.ts'
-import { getDateText, toSeconds } from '@/core/time/dateTexts.ts'
+import { fixedDateText, toSeconds } from '@/core/time/dateTexts.ts'
 import { today } from '@/core/timeZones/today.ts'
 import type { ChangeUserSettingsRequest, ProfileAnswer, ProfileRequest } from '@api/account/account.ts'
 import type { Id } from '@api/common.ts'
@@ -116,8 +116,6 @@ export interface SaveContext {
   connect?: ProfileRequest['connect']
 }
 
-const dayText = (seconds: number | null) => getDateText(seconds, '', true)
-
 type AppSettings = Pick<ProfileRequest, 'language' | 'startingPage' | 'forceDateForTimeago'>
 const appSettings = ({ locale, startingPage, forceDateForTimeago }: ProfileValues): AppSettings => ({
   language: locale,
@@ -145,8 +143,8 @@ export function profileRequest(values: ProfileValues, context: SaveContext): Pro
     personnelNumber,
     ...appSettings(values),
     ...memberships(values, context),
-    birthDate: dayText(values.birthDate),
-    startDate: dayText(values.startDate),
+    birthDate: fixedDateText(values.birthDate),
+    startDate: fixedDateText(values.startDate),
     email: context.isEmailHidden ? 'N/A' : values.email.trim(),
     hideEmail: values.hideEmail,
     userID: context.userID,
@@ -164,8 +162,8 @@ function permittedRequest(values: ProfileValues, context: SaveContext): ChangeUs
   return {
     ...fields,
     userID,
-    absenceStart: dayText(values.absenceStart),
-    absenceEnd: dayText(values.absenceEnd),
+    absenceStart: fixedDateText(values.absenceStart),
+    absenceEnd: fixedDateText(values.absenceEnd),
     autoLogout: values.autoLogout,
   }
 }

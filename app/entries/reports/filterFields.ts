@@ -1,7 +1,7 @@
 import { people } from '@/core/people/people.ts'
 import type { TagInputItem } from '@/core/people/recipients.ts'
 import { assetTypes, roomLocations } from '@/core/org/trees.ts'
-import { getDateText, getTimeStamp } from '@/core/time/dateTexts.ts'
+import { fixedDateText, getTimeStamp } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { AnyValues, FormField } from '@/ui/forms/formFields.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
@@ -80,9 +80,8 @@ function detailOf(key: string, { detail }: ReportFilterDefinition, value: unknow
 function dateDetailOf(key: string, { name, from, to }: ChosenPeriod): ReportFilterDetail | undefined {
   if (!name || name === anyPeriod.name) return undefined
   if (name !== 'custom') return { key, operator: 'timeDuration', value: name }
-  const dayText = (time: number | null) => getDateText(time, '', true)
-  if (from && to) return { key, operator: 'custom', value: dayText(from), valueTo: dayText(to) }
-  return { key, operator: from ? 'from' : 'to', value: dayText(from ?? to) }
+  if (from && to) return { key, operator: 'custom', value: fixedDateText(from), valueTo: fixedDateText(to) }
+  return { key, operator: from ? 'from' : 'to', value: fixedDateText(from ?? to) }
 }
 
 /** Initial form values of a report's filters, including those of the list from which the report was opened. */

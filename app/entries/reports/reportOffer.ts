@@ -1,6 +1,6 @@
 import { currentGlobals } from '@/core/org/quorlGlobals.ts'
 import { rights } from '@/core/org/rights.ts'
-import { getDateText } from '@/core/time/dateTexts.ts'
+import { fixedDateText } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { AnyValues, FormEntry } from '@/ui/forms/formFields.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
@@ -58,8 +58,8 @@ export const needsDays = ({ name, from, to }: ChosenPeriod) =>
 /** Converts a period to the parameters that most requests expect. */
 export const daysOf = ({ name, from, to }: ChosenPeriod) => ({
   duration: name ?? 'custom',
-  fromDate: getDateText(from, '', true),
-  toDate: getDateText(to, '', true),
+  fromDate: fixedDateText(from),
+  toDate: fixedDateText(to),
 })
 
 /** Whether the user may schedule reports of a module. Default: in the current hotel. */

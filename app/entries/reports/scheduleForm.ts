@@ -1,5 +1,5 @@
 import { sendsMails } from '@/core/org/quorlGlobals.ts'
-import { getDateText, getTimeStamp, toDate, toSeconds } from '@/core/time/dateTexts.ts'
+import { fixedDateText, getTimeStamp, toDate, toSeconds } from '@/core/time/dateTexts.ts'
 import { formatDate, dayToDate } from '@/core/time/dates.ts'
 import { range } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
@@ -199,8 +199,8 @@ function daysOf({ duration, fromDate, toDate }: ScheduleValues) {
   const isCustom = duration === 'custom'
   return {
     duration,
-    fromDate: isCustom ? getDateText(fromDate, '', true) : '',
-    toDate: isCustom ? getDateText(toDate, '', true) : '',
+    fromDate: isCustom ? fixedDateText(fromDate) : '',
+    toDate: isCustom ? fixedDateText(toDate) : '',
   }
 }
 

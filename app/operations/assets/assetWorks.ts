@@ -1,6 +1,6 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { useAsyncData } from '@/core/requests/useAsyncData.ts'
-import { getDateText } from '@/core/time/dateTexts.ts'
+import { fixedDateText } from '@/core/time/dateTexts.ts'
 import { dayToDate } from '@/core/time/dates.ts'
 import { today } from '@/core/timeZones/today.ts'
 import { prefetchIfStale } from '@/entries/prefetch.ts'
@@ -12,7 +12,7 @@ export interface DateRange {
   to?: Date | null
 }
 
-const dateParam = (day?: Date | null) => (day ? getDateText(day, '', true) : null)
+const dateParam = (day?: Date | null) => (day ? fixedDateText(day) : null)
 
 const path = 'assetManagement/workPerWorkUnit'
 const bodyOf = (objID: Id, { from, to }: DateRange) => ({

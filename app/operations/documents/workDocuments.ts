@@ -1,4 +1,4 @@
-import { getDateText, toSeconds } from '@/core/time/dateTexts.ts'
+import { fixedDateText, toSeconds } from '@/core/time/dateTexts.ts'
 import { dayToDate } from '@/core/time/dates.ts'
 import { people } from '@/core/people/people.ts'
 import { reportModal } from '@/entries/reports/reportModal.ts'
@@ -75,7 +75,7 @@ function workList({ day, quorlID, flavour, group, routines, userIDs }: PrintedDa
     ],
     request({ userID, routineID, roomType }) {
       const query = new URLSearchParams({
-        day: getDateText(dayToDate(day), '', true),
+        day: fixedDateText(dayToDate(day)),
         routineGroup: group,
         quorlID: String(quorlID),
       })
@@ -98,8 +98,8 @@ function dayReport({ day, quorlID }: PrintedDay): ReportOffer<{ period: ChosenPe
     fields: () => [{ name: 'period', type: 'period', label: lang.t('Timespan:', 'tasks') }],
     request({ period: { from, to } }) {
       const query = new URLSearchParams({
-        startDate: getDateText(from ?? shownDay, '', true),
-        endDate: getDateText(to ?? from ?? shownDay, '', true),
+        startDate: fixedDateText(from ?? shownDay),
+        endDate: fixedDateText(to ?? from ?? shownDay),
         quorlID: String(quorlID),
       })
       return { path: `housekeeping/workDayReportPdf?${query}` }

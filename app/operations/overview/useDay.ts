@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { getDateText } from '@/core/time/dateTexts.ts'
+import { fixedDateText } from '@/core/time/dateTexts.ts'
 import { dayToDate } from '@/core/time/dates.ts'
 import { useAutoRefresh } from '@/core/notifications/autoRefresh.ts'
 import { whenOnlineAgain } from '@/core/requests/network.ts'
@@ -111,7 +111,7 @@ export function useDay(
     const request = ++latestRequest
     const isLatest = () => request === latestRequest
     const selectedQuorlID = quorlID.value
-    const date = getDateText(dayToDate(day.value), '', true)
+    const date = fixedDateText(dayToDate(day.value))
     const previousData = answers.value
     try {
       const rooms = await loadRooms(selectedQuorlID, date, flavour)

@@ -1,6 +1,6 @@
 import { getTypeName } from '@/core/org/entryTypes.ts'
 import { membership } from '@/core/people/membership.ts'
-import { getDateText } from '@/core/time/dateTexts.ts'
+import { fixedDateText } from '@/core/time/dateTexts.ts'
 import type { CreateOffer } from '@/ui/create/createOffers.ts'
 import { calendars } from './calendars.ts'
 
@@ -8,7 +8,7 @@ import { calendars } from './calendars.ts'
 export function appointmentOffers(date?: Date): CreateOffer[] {
   const writableQuorls = membership.getSortedQuorls().filter(({ ID }) => calendars.getWritable(ID).length)
   if (!writableQuorls.length) return []
-  const query = date ? `?date=${getDateText(date, '', true)}` : ''
+  const query = date ? `?date=${fixedDateText(date)}` : ''
   return [
     {
       text: getTypeName('CALENDAR'),

@@ -1,5 +1,5 @@
 import { afterPaint } from '@/core/afterPaint.ts'
-import { getDateFromText, getDateText } from '@/core/time/dateTexts.ts'
+import { fixedDateText, getDateFromText } from '@/core/time/dateTexts.ts'
 import { dateToDay, dayToDate } from '@/core/time/dates.ts'
 import { today } from '@/core/timeZones/today.ts'
 import { router } from '@/core/pages/router.ts'
@@ -26,7 +26,7 @@ const read = ({ view, date, search }: LocationQuery): CalendarState => ({
 const write = ({ view, day, search }: CalendarState) => ({
   view,
   // No date means today, even after midnight.
-  date: day === today() ? undefined : getDateText(dayToDate(day), '', true),
+  date: day === today() ? undefined : fixedDateText(dayToDate(day)),
   search: search || undefined,
 })
 

@@ -1,6 +1,6 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { includesId, sameId } from '@/core/text.ts'
-import { getDateText } from '@/core/time/dateTexts.ts'
+import { fixedDateText } from '@/core/time/dateTexts.ts'
 import { settings } from '@/settings.ts'
 import { useBusy } from '@/ui/dialogs/useBusy.ts'
 import type { Checklist, Quest, QuestResponse } from '@api/tasks/checklists.ts'
@@ -50,8 +50,8 @@ export function useEarlierAnswers(
       locationID,
       showDone: '1',
       showExpired: '0',
-      periodStart: getDateText(deadline - 7 * secondsPerDay, '', true),
-      periodEnd: getDateText(deadline + secondsPerDay, '', true),
+      periodStart: fixedDateText(deadline - 7 * secondsPerDay),
+      periodEnd: fixedDateText(deadline + secondsPerDay),
     }
     const answer = await ajax('tasks2.json', { quiet: true }).post<TaskListAnswer>(request)
     lastTask.value = lastTaskOf(answer.events ?? [], { deadline })

@@ -1,4 +1,4 @@
-import { getDateText } from '@/core/time/dateTexts.ts'
+import { fixedDateText } from '@/core/time/dateTexts.ts'
 import { formatDate } from '@/core/time/dates.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { TmToolRecord } from '@api/org/directory.ts'
@@ -18,8 +18,8 @@ interface Span {
 
 /** Returns the period of an export, by default from the hotel's creation until today. */
 export const exportSpan = ({ from, to }: Span, createTime = 0): Pick<TaskExportRequest, 'minDate' | 'maxDate'> => ({
-  minDate: getDateText(from ?? createTime, '', true),
-  maxDate: getDateText(to ?? new Date(), '', true),
+  minDate: fixedDateText(from ?? createTime),
+  maxDate: fixedDateText(to ?? new Date()),
 })
 
 /** Returns the file name of an export. `place` is the hotel's name, for users with several hotels. */

@@ -1,4 +1,4 @@
-import { getDateText } from '@/core/time/dateTexts.ts'
+import { fixedDateText } from '@/core/time/dateTexts.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
 import type { ChecklistExportRequest } from '@api/tasks/checklistStatistic.ts'
 
@@ -27,7 +27,7 @@ type PeriodParams = Pick<ChecklistExportRequest, 'duration' | 'minDate' | 'maxDa
 /** Converts a period to the format of requests. */
 export function periodParams({ name, from, to }: ChosenPeriod): PeriodParams {
   const params: PeriodParams = { duration: !name || name === 'overall' ? 'all' : name }
-  if (from) params.minDate = getDateText(from, '', true)
-  if (to) params.maxDate = getDateText(to, '', true)
+  if (from) params.minDate = fixedDateText(from)
+  if (to) params.maxDate = fixedDateText(to)
   return params
 }

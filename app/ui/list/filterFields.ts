@@ -1,4 +1,4 @@
-import { getDateFromText, getDateText, getTimeStamp, toDate, toSeconds } from '@/core/time/dateTexts.ts'
+import { fixedDateText, getDateFromText, getDateText, getTimeStamp, toDate, toSeconds } from '@/core/time/dateTexts.ts'
 import { dayToDate } from '@/core/time/dates.ts'
 import { entryType } from '@/core/org/entryTypes.ts'
 import { lazyComponent } from '@/core/pages/lazy.ts'
@@ -179,7 +179,7 @@ export function periodFilterField({
   to,
   inSeconds,
 }: PeriodSettings = {}): FilterField {
-  const writeDay = (day: Date) => (inSeconds ? `@${toSeconds(day)}` : getDateText(day, '', true))
+  const writeDay = (day: Date) => (inSeconds ? `@${toSeconds(day)}` : fixedDateText(day))
   const writeTime = (time?: number | null) => (time ? writeDay(toDate(time)!) : '')
   const readTime = (text?: string) => getTimeStamp(text) || null
   const writeRelativeDay = (daysFromToday?: number) =>

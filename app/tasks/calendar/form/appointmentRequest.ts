@@ -1,7 +1,7 @@
 import { freeTag, recipientsToJson } from '@/core/people/recipients.ts'
 import { hasValue } from '@/core/text.ts'
 import { dateToDay, dayToDate } from '@/core/time/dates.ts'
-import { getDateText, toDate, toSeconds } from '@/core/time/dateTexts.ts'
+import { fixedDateText, toDate, toSeconds } from '@/core/time/dateTexts.ts'
 import type { OccurrenceRef, SaveDetails } from '@/entries/form/entryFormKind.ts'
 import { repeatFromEntry, repeatToRequest } from '@/entries/repeats/repeatRule.ts'
 import { daysOfAppointment, type AppointmentEditRequest, type CalendarEvent } from '@api/tasks/calendar.ts'
@@ -18,8 +18,6 @@ export interface SaveContext extends SaveDetails<OccurrenceRef> {
   timezone?: string
 }
 
-const dayText = (time: number | null) => getDateText(time, '', true)
-
 /** All-day appointments are sent as dates. Times, and the weekdays on which they repeat, use the hotel's time zone. */
 function timeOptions(form: AppointmentForm, timezone?: string) {
   const { startTime, endTime, allDay, repeat } = form
@@ -35,10 +33,10 @@ function timeOptions(form: AppointmentForm, timezone?: string) {
   return {
     allDay: 'on' as const,
     ignoreHours: 'on' as const,
-    startDate: dayText(startTime),
-    endDate: dayText(Math.max(startTime, endTime || 0)),
+    startDate: fixedDateText(startTime),
+    endDate: fixedDateText(Math.max(startTime, endTime || 0)),
     ...repeatToRequest(repeat, startTime),
-    repeatEndDate: endOfSeries ? dayText(endOfSeries) : undefined,
+    repeatEndDate: endOfSeries ? fixedDateText(endOfSeries) : undefined,
   }
 }
 
