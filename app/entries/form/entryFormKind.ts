@@ -167,7 +167,7 @@ export interface EntryFormKind<
   request(values: Values, saving: SaveDetails<Name>, state: FormState<Values, Entry>): { path: string; body: object }
   /** Replaces the default submit, to ask the user something before `send()`, or to show a message after it. */
   submit?(
-    state: FormState<Values, Entry> & { others: EditConflictsOf<Values, Entry> },
+    state: FormState<Values, Entry> & { editConflicts: EditConflictsOf<Values, Entry> },
     send: () => Promise<Whole | undefined>,
   ): Promise<Whole | undefined>
   /** Returns the options of a draft or template that its hidden entry can't store. */

@@ -10,7 +10,7 @@ import { readTemplate, type formRequests } from './formRequests.ts'
 interface Source<Values extends object, Entry extends EntryRecord> {
   type: TemplateKind
   state: FormState<Values, Entry>
-  others: EditConflictsOf<Values, Entry>
+  editConflicts: EditConflictsOf<Values, Entry>
   keep: ReturnType<typeof formRequests>['keepTemplate']
 }
 
@@ -21,7 +21,7 @@ interface Source<Values extends object, Entry extends EntryRecord> {
 export async function saveTemplate<Values extends object, Entry extends EntryRecord>({
   type,
   state,
-  others,
+  editConflicts,
   keep,
 }: Source<Values, Entry>): Promise<TemplateRecord | undefined> {
   const { opened, quorlID, template, form } = state
@@ -36,8 +36,8 @@ export async function saveTemplate<Values extends object, Entry extends EntryRec
     categoryID,
     title: headline,
     async save(settings) {
-      const saveContent = () => keep(editedTemplate?.itemID, others.known.value?.editVersion)
-      const savedContent = await others.sendMerged(saveContent)
+      const saveContent = () => keep(editedTemplate?.itemID, editConflicts.known.value?.editVersion)
+      const savedContent = await editConflicts.sendMerged(saveContent)
       // If another user has changed the template, close the dialog: the form below shows the conflicts.
       if (!savedContent) return void dialog.dismiss()
       const { itemID, quorlID, options } = savedContent

@@ -137,7 +137,7 @@ export function useEntryForm<
     const savedTemplate = await saveTemplate({
       type: templateKind.value!,
       state,
-      others: editConflicts,
+      editConflicts,
       keep: requests.keepTemplate,
     })
     if (!hadUnsavedFiles) {
@@ -216,7 +216,7 @@ export function useEntryForm<
   return {
     ...state,
     ...content,
-    others: editConflicts,
+    editConflicts,
     uploadApi: files.uploadApi,
     isNew,
     isReady,

@@ -141,7 +141,7 @@ export function useFormSubmit<
 
   /** Sends the form, and opens the next page. */
   async function sendAndShow(): Promise<boolean> {
-    const submitForm = () => (kind.submit ? kind.submit({ ...state, others: editConflicts }, send) : form.submit(send))
+    const submitForm = () => (kind.submit ? kind.submit({ ...state, editConflicts }, send) : form.submit(send))
     const saved = await files.afterUploads(submitForm, () => !isCancelled)
     if (!saved) return false
     markSaved()

@@ -94,14 +94,14 @@ export function useNodeForm<Values extends object>(at: OpenNode, kind: NodeKind<
       editVersion: (node?.editVersion as Id | undefined) ?? 0,
     }
   }
-  const others = useEditConflicts<Values & NodePosition>(form, {
+  const editConflicts = useEditConflicts<Values & NodePosition>(form, {
     async read() {
       await tree.fresh?.()
       return storedVersion(tree.getPath(own!.ID) ?? [])
     },
     topics: () => kind.topics ?? [],
   })
-  if (own) others.known.value = storedVersion([...ancestors, own])
+  if (own) editConflicts.known.value = storedVersion([...ancestors, own])
 
   async function save() {
     let sentValues: Partial<Values & NodePosition> = {}
@@ -109,13 +109,13 @@ export function useNodeForm<Values extends object>(at: OpenNode, kind: NodeKind<
       sentValues = { ...form.values }
       const { parent, ...values } = form.values
       const { path, body } = kind.request(values as Values, parent[0]?.ID ?? root.ID)
-      const editVersion = others.known.value?.editVersion
+      const editVersion = editConflicts.known.value?.editVersion
       return ajax(path).change<Answer & { editVersion?: Id }>({ ...body, editVersion })
     }
-    const saved = await form.submit(() => others.sendMerged(send))
+    const saved = await form.submit(() => editConflicts.sendMerged(send))
     if (!saved) return
     // If the user leaves before the tree is reloaded, their own change must not look like a conflict.
-    if (saved.editVersion) others.known.value = { values: sentValues, editVersion: saved.editVersion }
+    if (saved.editVersion) editConflicts.known.value = { values: sentValues, editVersion: saved.editVersion }
     at.saved()
   }
 
@@ -147,7 +147,7 @@ export function useNodeForm<Values extends object>(at: OpenNode, kind: NodeKind<
   return {
     at,
     form,
-    others,
+    editConflicts,
     save,
     busy: form.busy,
     isChanged: () => form.changed,

@@ -161,7 +161,7 @@ export function useArticleForm() {
       { leads: ['editBase'], rest: ['editors'] },
     ],
     editUrl: ({ ID }) => `/handbooks/edit/${ID}`,
-    async submit({ form, files, others: editConflicts }, send) {
+    async submit({ form, files, editConflicts }, send) {
       if (!form.check()) return undefined
       if (changed) {
         // Files that were restored from a draft count as changes, too.
