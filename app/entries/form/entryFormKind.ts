@@ -70,7 +70,11 @@ export type EditConflictsOf<Values extends object, Entry> = ReturnType<
 
 /** How an entry fills a form: it is edited itself, or it provides the initial content of a new one. */
 export interface FillOptions {
-  as: 'itself' | 'copy' | HiddenRole
+  /**
+   * What the values come from: `itself` is the entry or template that is edited. The others provide the content of a
+   * new entry.
+   */
+  source: 'itself' | 'copy' | HiddenRole
   /** Additional options of a draft or template. */
   options: TemplateOptions
   /** Whether the entry's values overwrite what the user has typed. */

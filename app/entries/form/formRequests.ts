@@ -45,7 +45,7 @@ export function formRequests<
     { editVersion, isLocked, ...found }: LoadedEntry<Entry> & Editing,
     options: TemplateOptions = {},
   ): Promise<KnownEntry<Values, Entry>> {
-    const values = await kind.valuesOf(found.entry, { as: 'itself', options, replaces: false }, state)
+    const values = await kind.valuesOf(found.entry, { source: 'itself', options, replaces: false }, state)
     return { values, editVersion, isLocked, found }
   }
 

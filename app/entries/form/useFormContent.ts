@@ -90,15 +90,15 @@ export function useFormContent<
     hasStoredDraft: Boolean(fromAddress),
   })
   /** Fills the form from an entry that is copied, or from the draft of a new one. */
-  async function fill(source: LoadedEntry<Entry>, as: 'copy' | 'draft', options: TemplateOptions = {}) {
-    quorlID.value = source.entry.quorlID
-    if (as === 'copy') entry.value = source.entry
-    kind.beforeFill?.(source.entry)
-    const values = await kind.valuesOf(source.entry, { as, options, replaces: false }, state)
+  async function fill(content: LoadedEntry<Entry>, source: 'copy' | 'draft', options: TemplateOptions = {}) {
+    quorlID.value = content.entry.quorlID
+    if (source === 'copy') entry.value = content.entry
+    kind.beforeFill?.(content.entry)
+    const values = await kind.valuesOf(content.entry, { source, options, replaces: false }, state)
     await form.restore(values)
     form.markSaved()
-    if (as === 'draft') await files.beginDraft(source.files)
-    else files.begin(source.files)
+    if (source === 'draft') await files.beginDraft(content.files)
+    else files.begin(content.files)
   }
 
   /** Loads the entry's own files. Changes to them take effect when the entry is saved. */
@@ -196,7 +196,7 @@ export function useFormContent<
   async function restoreEdit(record: DraftRecord, draftContent: LoadedEntry<Entry>) {
     const { options, createTime } = record
     kind.beforeFill?.(draftContent.entry)
-    const values = await kind.valuesOf(draftContent.entry, { as: 'draft', options, replaces: false }, state)
+    const values = await kind.valuesOf(draftContent.entry, { source: 'draft', options, replaces: false }, state)
     const currentVersion = editConflicts.known.value?.editVersion
     // Older drafts don't contain the version that they are based on. If the entry has changed since the draft was
     // saved, 0 stands for an outdated version, so that the next save detects conflicts.

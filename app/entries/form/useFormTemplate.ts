@@ -51,10 +51,10 @@ export function useFormTemplate<
   let initialValues: Partial<Values> = {}
 
   /** Fills the form from a template. `replaces` means that its values overwrite what the user has typed. */
-  async function fillFromTemplate(source: LoadedEntry<Entry>, options: TemplateOptions, replaces: boolean) {
-    kind.beforeFill?.(source.entry)
-    const values = await kind.valuesOf(source.entry, { as: 'template', options, replaces }, state)
-    const isFromThisHotel = sameId(source.entry.quorlID, quorlID.value)
+  async function fillFromTemplate(content: LoadedEntry<Entry>, options: TemplateOptions, replaces: boolean) {
+    kind.beforeFill?.(content.entry)
+    const values = await kind.valuesOf(content.entry, { source: 'template', options, replaces }, state)
+    const isFromThisHotel = sameId(content.entry.quorlID, quorlID.value)
     const adaptedValues = isFromThisHotel ? values : adaptToHotel(values, quorlID.value)
     // The template may replace initial values, but not clear them.
     const keptValues = Object.entries(initialValues).filter(([name]) => isEmpty(adaptedValues[name as keyof Values]))
@@ -65,7 +65,7 @@ export function useFormTemplate<
     await nextTick()
     setValues(appliedValues)
     // Wait until a draft or template has been saved, since its files must not change meanwhile.
-    await draft.enqueue(() => files.beginTemplate(source.files))
+    await draft.enqueue(() => files.beginTemplate(content.files))
   }
 
   /** Loads a template, and fills the form with it unless another one was requested meanwhile. */

@@ -89,12 +89,12 @@ export function usePostForm(kind: PostKind) {
         savedTime: post!.lastChange,
       }
     },
-    async valuesOf(entry, { as, options }, { quorlID }) {
+    async valuesOf(entry, { source, options }, { quorlID }) {
       if (hasCategory) await ideaCategories.readyWith(entry.categoryID).catch(() => undefined)
       // A template's archive date depends on the day of use. Drafts have a fixed one.
       const values: PostForm = {
         ...fromPost(entry, ideaCategories.nameOf(entry.categoryID)),
-        ...(as === 'draft' ? {} : archiveDateFromTemplate(options)),
+        ...(source === 'draft' ? {} : archiveDateFromTemplate(options)),
         ...options.tmFields,
       }
       if (!changed && isPublicationDue(values)) {
@@ -102,9 +102,9 @@ export function usePostForm(kind: PostKind) {
         values.createTime = newPostForm().createTime
       }
       // The template may come from another hotel.
-      const targetQuorlID = as === 'template' ? quorlID.value : entry.quorlID
+      const targetQuorlID = source === 'template' ? quorlID.value : entry.quorlID
       if (!changed) values.public = allowedAudience(kind, values.public, targetQuorlID)
-      if (as !== 'template') return values
+      if (source !== 'template') return values
 
       const isCategoryOffered = ideaCategories.of(targetQuorlID).some(({ name }) => name === values.categoryName)
       if (!isCategoryOffered) values.categoryName = null

@@ -257,18 +257,18 @@ export function useTaskForm() {
       type.value = event.type.replace('_TEMPLATE', '')
     },
     /**
-     * Converts an entry to the form's values. `as` is "itself" for the entry that is edited. Others only provide content,
-     * as a copy, draft or template.
+     * Converts an entry to the form's values. `source` is "itself" for the entry that is edited. Others only provide
+     * content, as a copy, draft or template.
      */
-    async valuesOf(event, { as, options }, state) {
+    async valuesOf(event, { source, options }, state) {
       const { tree } = kindOf(type.value, event.quorlID)
       await treesReady(tree, roomLocations)
       // A draft may have a repeat rule, even if the stored entry has none.
-      const editMode = as === 'draft' ? undefined : changed?.editMode
+      const editMode = source === 'draft' ? undefined : changed?.editMode
       const storedValues = fromEvent(event, namesFor(tree, event), editMode, timezoneOf(event.quorlID))
       const values = { ...storedValues, ...options.tmFields }
 
-      switch (as) {
+      switch (source) {
         case 'copy':
           return values
         case 'draft': {

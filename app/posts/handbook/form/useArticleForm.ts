@@ -120,19 +120,19 @@ export function useArticleForm() {
       const version = versionToShow(answer, user.get()?.ID)
       return { entry: { ...article, version }, files: version, savedTime: article.lastChange }
     },
-    async valuesOf(entry, { as, options, replaces }) {
+    async valuesOf(entry, { source, options, replaces }) {
       const { version, pendingVersion, categoryID } = entry
       await handbookCategories.readyWith(categoryID).catch(() => undefined)
-      const isTemplate = as === 'template'
+      const isTemplate = source === 'template'
       // If a template is used for a new article, its category may be one that the author can't access.
       const { getFormItem, getSearchInputValue } = handbookCategories
       const initialCategory = isTemplate ? getSearchInputValue(categoryID) : getFormItem(categoryID)
       const { category, lang, langGroup, ...content } = fromArticle(entry, version, initialCategory)
 
       const values: Partial<ArticleForm> = content
-      if (as === 'itself') values.langGroup = langGroup
+      if (source === 'itself') values.langGroup = langGroup
       // Don't copy the comment on the version: a new version needs a new one.
-      const continuesVersion = as === 'draft' || version === pendingVersion
+      const continuesVersion = source === 'draft' || version === pendingVersion
       if (continuesVersion) values.comments = version.comments ?? ''
       // A template without a category keeps the selected one. So does a template that was loaded for that category.
       const keepsCategory = replaces || (isTemplate && !category.length)

@@ -124,21 +124,21 @@ export function useAppointmentForm() {
     },
 
     /**
-     * Converts an appointment to the form's values. `as` is "itself" for the one that is edited. Others only provide
-     * content, as a copy, draft or template.
+     * Converts an appointment to the form's values. `source` is "itself" for the one that is edited. Others only
+     * provide content, as a copy, draft or template.
      */
-    async valuesOf(event, { as, options }, state) {
+    async valuesOf(event, { source, options }, state) {
       await Promise.allSettled([roomLocations.ready(), calendars.ready()])
       // A draft may have a repeat rule, even if the stored appointment has none.
-      const editMode = as === 'draft' ? undefined : changed?.editMode
+      const editMode = source === 'draft' ? undefined : changed?.editMode
       const content = fromEvent(event, namesFor(undefined, {}), editMode, timezoneOf(event.quorlID))
-      const isTemplate = as === 'template' || (as === 'itself' && !changed)
+      const isTemplate = source === 'template' || (source === 'itself' && !changed)
       if (!isTemplate) return withInvalidTimes(content, options.tmFields)
 
       const { calendarID: templateCalendarID, ...timing } = options as AppointmentTiming & { calendarID?: Id }
       const { times, repeat } = templateTimes(timing, requested)
       const values = { ...content, ...times, repeat: { ...content.repeat, ...repeat } }
-      if (as === 'itself') {
+      if (source === 'itself') {
         // If the template has no time, the user has to choose one.
         const hasTime = 'timeUntilStart' in timing
         return hasTime ? values : { ...values, startTime: null, endTime: null }
