@@ -69,7 +69,7 @@ export function useFormTemplate<
   }
 
   /** Loads a template, and fills the form with it unless another one was requested meanwhile. */
-  async function loadTemplate({ itemID, options }: TemplateRecord, replaces = false) {
+  async function loadTemplate({ itemID, options }: TemplateRecord, { replaces = false } = {}) {
     const requestNumber = ++templateRequests
     const found = await read(itemID)
     await initialData
@@ -79,11 +79,11 @@ export function useFormTemplate<
   /**
    * Fills the form from a template. Keeps what the user has typed, unless they agreed that the template `replaces` it.
    */
-  async function applyTemplate(record: TemplateRecord, replaces?: boolean) {
+  async function applyTemplate(record: TemplateRecord, { replaces = false } = {}) {
     const previousTemplate = template.value
     template.value = record
     try {
-      await form.addPending(loadTemplate(record, replaces))
+      await form.addPending(loadTemplate(record, { replaces }))
     } catch (failure) {
       const isStillSelected = template.value === record
       if (isStillSelected) {

@@ -197,7 +197,7 @@ export function useArticleForm() {
       if (!(await askWhetherToOverwrite())) return
       try {
         const { template } = await templates.getTemplateByID(templateID)
-        await applyTemplate(template, true)
+        await applyTemplate(template, { replaces: true })
       } catch (failure) {
         form.refusal.value = errorText(failure)
       }
