@@ -9,7 +9,7 @@ const tokenCharacters = '0123456789abcdefghijklmnopqrstuvwxyz'
 export function startSignOn(authType: string, address: string, name: string) {
   const token = randomText(26, tokenCharacters)
   loginStore.setItem('authRequestToken', token)
-  loginStore.setItem('name', name, true)
+  loginStore.setProtectedItem('name', name)
   const isOAuth = authType.toLowerCase() === 'oauth'
   const target = isOAuth ? `${address}&appToken=${token}&appOS=${appOS}` : address
   if (appOS === 'browserapp') window.location.assign(target)

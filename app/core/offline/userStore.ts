@@ -69,7 +69,7 @@ export function createUserStore<Data extends object>(
       const previous = isDataStored.value && store?.getText(key) ? read() : current.value
       current.value = edit(previous)
       const text = JSON.stringify(current.value)
-      store?.setText(key, text, true)
+      store?.setProtectedText(key, text)
       isDataStored.value = store?.getText(key) === text
       void changed?.(current.value, previous)
     },

@@ -49,7 +49,7 @@ async function requestSettings(session: string | null) {
   const response = await request.catch(() => undefined)
   // If the user has signed in or out since the request, ignore the response.
   if (!response || session !== ajax.getSI()) return
-  loginStore.setItem('quorl', response.quorl, true)
+  loginStore.setProtectedItem('quorl', response.quorl)
   settingsSession = session
   current.value = withImageVersion(response.quorl)
 }

@@ -206,7 +206,7 @@ export const user = {
   },
 
   getSettings: () => deviceStore.getItem<SessionSettings>('settings') ?? {},
-  setSettings: (settings: SessionSettings) => deviceStore.setItem('settings', settings, true),
+  setSettings: (settings: SessionSettings) => deviceStore.setProtectedItem('settings', settings),
   /** Whether the device still stores the session of this page. Another tab may have ended it, or started its own. */
   isStored: () => (user.getSettings().sessionID ?? null) === ajax.getSI(),
 

@@ -21,7 +21,7 @@ afterEach(() => vi.restoreAllMocks())
 
 it('makes space by removing unprotected entries', () => {
   const store = localStorageCache('7')
-  store.setItem('draft', 'never lose this', true)
+  store.setProtectedItem('draft', 'never lose this')
   store.setItem('news.json', 'n'.repeat(60))
   store.setItem('user.json', 'u'.repeat(100))
   expect(store.getItem('draft')).toBe('never lose this')
@@ -32,7 +32,7 @@ it('makes space by removing unprotected entries', () => {
 it('keeps typed text when the user signs out on a full device', async () => {
   const store = localStorageCache('8')
   store.setItem('news.json', 'n'.repeat(capacity - '8news.json""'.length))
-  store.setItem('draft', 'typed', true)
+  store.setProtectedItem('draft', 'typed')
   await deleteCachedResponses('8')
   expect(store.getItem('draft')).toBe('typed')
 })
@@ -96,7 +96,7 @@ it('returns a large text immediately, and writes it when the page is closed', ()
 it('deletes the cached responses of a user who signs out, and nothing else', async () => {
   capacity = 200_000
   const [own, other] = [localStorageCache('7'), localStorageCache('70')]
-  own.setItem('draft', 'never lose this', true)
+  own.setProtectedItem('draft', 'never lose this')
   own.setItem('news.json', 'n')
   own.setTextLater('locations', 'x'.repeat(60_000))
   other.setItem('news.json', 'n')

@@ -4,12 +4,14 @@ import { largeTexts } from './largeTexts.ts'
 export interface Store {
   /** Returns null if there is no entry, or if it can't be read. */
   getItem<T>(key: string): T | null
-  /** With `protect`, the entry is never removed to make space. */
-  setItem(key: string, value: unknown, protect?: boolean): void
+  setItem(key: string, value: unknown): void
+  /** Stores an entry that is never removed to make space. */
+  setProtectedItem(key: string, value: unknown): void
   removeItem(key: string): void
   /** Returns the stored JSON text, for callers that compare before they parse. */
   getText(key: string): string | null
-  setText(key: string, text: string, protect?: boolean): void
+  /** Like `setProtectedItem()`, for a JSON text. */
+  setProtectedText(key: string, text: string): void
   /**
    * Stores data that the server can return again. A large text is written when the browser is idle, since writing it
    * delays every tap.
@@ -154,18 +156,24 @@ const whenIdle = (work: () => void) =>
     : setTimeout(work, idleTimeoutMs / 10)
 window.addEventListener('pagehide', () => [...pendingWrites.keys()].forEach(writePending))
 
-function writeText(key: string, text: string, protect = false) {
+function writeText(key: string, text: string, { isProtected = false } = {}) {
   usedKeys.add(key)
   if (!browserStorage || text.length >= (tooLargeTexts.get(key) ?? Infinity)) return
-  if (protect) setProtected(key)
+  if (isProtected) setProtected(key)
   if (!write(key, text)) writeAfterFreeingSpace(browserStorage, key, text)
 }
 
 /** A store in localStorage. All its keys begin with the prefix, so stores with the same prefix share their entries. */
 export function localStorageCache(prefix = ''): Store {
+  function setText(key: string, text: string) {
+    if (signedOutPrefixes.has(prefix)) return
+    pendingWrites.delete(prefix + key)
+    writeText(prefix + key, text)
+  }
   const store: Store = {
     getItem: key => readJson(store.getText(key)),
-    setItem: (key, value, protect) => store.setText(key, JSON.stringify(value), protect),
+    setItem: (key, value) => setText(key, JSON.stringify(value)),
+    setProtectedItem: (key, value) => store.setProtectedText(key, JSON.stringify(value)),
     removeItem(key) {
       pendingWrites.delete(prefix + key)
       browserStorage?.removeItem(prefix + key)
@@ -174,14 +182,13 @@ export function localStorageCache(prefix = ''): Store {
       usedKeys.add(prefix + key)
       return pendingWrites.get(prefix + key) ?? read(prefix + key)
     },
-    setText(key, text, protect) {
-      if (signedOutPrefixes.has(prefix) && !protect) return
+    setProtectedText(key, text) {
       pendingWrites.delete(prefix + key)
-      writeText(prefix + key, text, protect)
+      writeText(prefix + key, text, { isProtected: true })
     },
     setTextLater(key, text) {
       const isLarge = text.length >= largeTextLength
-      if (!isLarge || signedOutPrefixes.has(prefix)) return store.setText(key, text)
+      if (!isLarge || signedOutPrefixes.has(prefix)) return setText(key, text)
       const fullKey = prefix + key
       if (!pendingWrites.has(fullKey)) whenIdle(() => writePending(fullKey))
       pendingWrites.set(fullKey, text)

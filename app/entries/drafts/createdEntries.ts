@@ -18,7 +18,7 @@ interface CreatedEntry extends NonNullable<IntentOrigin['question']> {
 const key = 'askedEntries'
 const store = () => localStorageCache(String(ajax.getUID() ?? ''))
 const read = () => store().getItem<CreatedEntry[]>(key) ?? []
-const write = (entries: CreatedEntry[]) => store().setItem(key, entries, true)
+const write = (entries: CreatedEntry[]) => store().setProtectedItem(key, entries)
 
 /** Returns and removes the entries created for a checklist. They are stored until it is open again. */
 export function takeCreatedEntries(place: string): CreatedEntry[] {

@@ -42,7 +42,7 @@ export function storedAnswers(userID: Id) {
       const storableAnswers = Object.entries(answers).filter(([name]) => !secrets.includes(name))
       const taken = [...completedSteps]
       const time = Date.now()
-      store.setItem(key, { answers: Object.fromEntries(storableAnswers), agb, acceptpa, taken, time }, true)
+      store.setProtectedItem(key, { answers: Object.fromEntries(storableAnswers), agb, acceptpa, taken, time })
     },
     forget: () => store.removeItem(key),
   }

@@ -42,11 +42,11 @@ export function unsentText(key: string) {
     /** Whether there is text or files, including those that aren't uploaded yet. */
     isThere: () => Boolean(getText() || getState()?.uploaded?.length) || unsentFiles.areThere(key),
     set(text: string, state: Omit<UnsentState, 'time'>) {
-      if (text) store.setItem(key, text, true)
+      if (text) store.setProtectedItem(key, text)
       else store.removeItem(key)
 
       const hasState = state.ticket || state.values || state.key !== undefined || state.quorlID !== undefined
-      if (hasState) store.setItem(stateKey, { ...state, time: Date.now() }, true)
+      if (hasState) store.setProtectedItem(stateKey, { ...state, time: Date.now() })
       else store.removeItem(stateKey)
     },
     remove() {

@@ -50,7 +50,7 @@ const hidden = computed(() => new Set((hiddenByUser.value ?? hiddenByDefault()).
 
 function hide(IDs: Id[]) {
   hiddenInSession.value = IDs
-  deviceStore().setItem(hiddenKey, IDs, true)
+  deviceStore().setProtectedItem(hiddenKey, IDs)
 }
 
 const canWriteIn = ({ isActive, currentUserRights: { edit, editSelf } }: CalendarRecord) =>

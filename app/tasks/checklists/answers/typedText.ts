@@ -16,7 +16,7 @@ const store = () => localStorageCache(String(ajax.getUID() ?? ''))
  * there is only one such text at a time.
  */
 export const typedText = {
-  keep: (typed: TypedText) => store().setItem(key, typed, true),
+  keep: (typed: TypedText) => store().setProtectedItem(key, typed),
   forget: () => store().removeItem(key),
   find(place: string): TypedText | undefined {
     const typed = store().getItem<TypedText>(key)
