@@ -48,8 +48,8 @@ const historyExport: TableReport<{ workID: Id; startDate: string; endDate: strin
   type: 'roomHistoryExport',
   caption: ({ t }) => t('Room History Report', 'housekeeping'),
   group: 'housekeeping',
-  accessedType: 'housekeeping',
-  asked: objectSchema({ workID: idSchema, startDate: stringSchema(10, 1), endDate: stringSchema(10) }),
+  rightModule: 'housekeeping',
+  parameterSchema: objectSchema({ workID: idSchema, startDate: stringSchema(10, 1), endDate: stringSchema(10) }),
   table(reader, { workID, startDate, endDate }) {
     const { session, texts, timezone } = reader
     const { db } = reader.server

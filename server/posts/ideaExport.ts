@@ -121,8 +121,8 @@ export const ideasExport: TableReport<IdeaExportRequest & ExportFilters> = {
   type: 'ideasExport',
   caption: ({ t }) => t('Ideas', 'header'),
   group: 'idea',
-  accessedType: 'idea',
-  asked: {
+  rightModule: 'idea',
+  parameterSchema: {
     ...listSchema,
     required: ['reportFields'],
     properties: {
@@ -145,7 +145,7 @@ export const ideasExport: TableReport<IdeaExportRequest & ExportFilters> = {
     periodStart: fromDate,
     periodEnd: toDate,
   }),
-  covers: 'any',
+  coveredPeriod: 'any',
   filters: reader => ideaFilters(reader, exportableQuorls(reader)),
   columns: ({ texts }) => ({
     name: 'reportFields',

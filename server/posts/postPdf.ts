@@ -47,8 +47,8 @@ export const postPdf = ({ kind, pdfParts, chat }: PostDescription): PdfReport<{ 
   caption: ({ t }) =>
     ({ news: t('News', 'header'), handover: t('Handover', 'header'), idea: t('Idea', 'header') })[kind],
   group: kind,
-  accessedType: kind,
-  asked: objectSchema({ ID: idSchema }),
+  rightModule: kind,
+  parameterSchema: objectSchema({ ID: idSchema }),
   async content(reader, { ID, pdfOption: options }) {
     const { server, session, texts, timezone } = reader
     const { db, settings } = server

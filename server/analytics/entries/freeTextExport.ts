@@ -15,8 +15,8 @@ const wordsTable = (name: string): TableReport<ManualExportRequest> => ({
   type: name,
   caption: ({ t }) => t('Entries typed by hand', 'statistic'),
   group: 'task',
-  accessedType: 'tasks',
-  asked: objectSchema(
+  rightModule: 'tasks',
+  parameterSchema: objectSchema(
     { quorlID: idSchema, type: stringSchema(100, 1), itemType: stringSchema(60, 1) },
     { ...dateProperties, treeKey: nullableStringSchema(100) },
   ),

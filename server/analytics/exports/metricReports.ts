@@ -83,9 +83,9 @@ function describeReport(
   return {
     caption: (texts: Texts) => [...new Set([name(texts), tableName(table, texts)])].join(' – '),
     group,
-    accessedType: module as Module,
-    accessedBy: action,
-    covers: hasDays ? 'any' : 'none',
+    rightModule: module as Module,
+    rightAction: action,
+    coveredPeriod: hasDays ? 'any' : 'none',
     scheduledParameters(
       { exportParams = {}, durationCompare, reportColumns = defaultColumnIDs(table), ...params }: TableParams,
       days: DateSpan,

@@ -104,8 +104,11 @@ function exportedColumns(
 const report = {
   caption: ({ t }: Texts) => t('Analytics', 'analytics'),
   group: 'analytics',
-  accessedType: 'analytics',
-  asked: objectSchema({ reportParams, reportColumns: { type: 'array', items: idSchema, minItems: 1, maxItems: 500 } }),
+  rightModule: 'analytics',
+  parameterSchema: objectSchema({
+    reportParams,
+    reportColumns: { type: 'array', items: idSchema, minItems: 1, maxItems: 500 },
+  }),
 } as const
 
 /** A report that exports a table of metrics, as shown in analytics. */

@@ -17,7 +17,7 @@ interface Area {
   /** The type of its entries in the keys of metrics. */
   type: string
   group: string
-  accessedType: string
+  rightModule: string
   caption(texts: Texts): string
 }
 
@@ -51,7 +51,7 @@ function reportsOf(area: Area): Report[] {
 }
 
 /** Returns what the spreadsheet and the PDF have in common. */
-function describeReport({ type, group, accessedType, caption }: Area) {
+function describeReport({ type, group, rightModule, caption }: Area) {
   // The report has no comparison, so leave out the columns that combine two periods.
   const columns = columnsOf(table, { type }).filter(({ isComparable }) => isComparable !== 'combined')
   const columnIDs = columns.map(({ uniqueId }) => uniqueId)
@@ -60,8 +60,8 @@ function describeReport({ type, group, accessedType, caption }: Area) {
     group,
     caption,
     // The type `Module` doesn't include the modules of custom tools.
-    accessedType: accessedType as Module,
-    asked: objectSchema({
+    rightModule: rightModule as Module,
+    parameterSchema: objectSchema({
       fromDate: day,
       toDate: day,
       reportColumns: { type: 'array', items: idSchema, minItems: 1, maxItems: columns.length },
@@ -93,14 +93,14 @@ export const builtInReports: Report[] = [
     tool: 'repairTool',
     type: 'REPAIR',
     group: 'engineering',
-    accessedType: 'repair',
+    rightModule: 'repair',
     caption: ({ t }) => t('Repairs', 'repairs'),
   }),
   ...reportsOf({
     tool: 'guestRequest',
     type: 'GUEST',
     group: 'guest',
-    accessedType: 'guest',
+    rightModule: 'guest',
     caption: ({ t }) => t('Guest requests', 'guestRequests'),
   }),
 ]
@@ -110,6 +110,6 @@ export const reportsOfTool = ({ key, name, titleListing, accessedType = '', v2_t
     tool: key,
     type: v2_tasks_type,
     group: key,
-    accessedType,
+    rightModule: accessedType,
     caption: texts => translateDefaultNames(texts, titleListing || name),
   })

@@ -42,8 +42,8 @@ export function reportOf(app: FastifyInstance, type: string, quorlID: number): R
 
 /** Whether the user may schedule reports of this type in a hotel. */
 export function canSchedule(request: RequestContext, type: string, quorlID: number): boolean {
-  const { accessedType = '', accessedBy = 'report' } = findReport(request.server, type, quorlID) ?? {}
-  return hasRight(request.server.db, sessionOf(request).userID, quorlID, accessedType, accessedBy)
+  const { rightModule = '', rightAction = 'report' } = findReport(request.server, type, quorlID) ?? {}
+  return hasRight(request.server.db, sessionOf(request).userID, quorlID, rightModule, rightAction)
 }
 
 /** Caches the results of `find`, since lists contain hundreds of reports, but few types and hotels. */
@@ -109,9 +109,14 @@ export function reportTypes(app: FastifyInstance) {
     const texts = textsFor(app.db, sessionOf(request).userID)
     const reportTypesList: ReportTypesAnswer['reportTypesList'] = {}
     for (const report of [...app.reports.values(), ...customReports(request)]) {
-      const { type, caption, group, accessedType, covers = 'some', scheduledParameters } = report
+      const { type, caption, group, rightModule, coveredPeriod = 'some', scheduledParameters } = report
       if (!scheduledParameters) continue
-      reportTypesList[type] = { caption: caption(texts), moduleGroup: group, accessedType, covers }
+      reportTypesList[type] = {
+        caption: caption(texts),
+        moduleGroup: group,
+        accessedType: rightModule,
+        covers: coveredPeriod,
+      }
     }
     return { success: true, reportTypesList }
   })

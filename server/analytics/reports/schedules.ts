@@ -209,7 +209,7 @@ function requireValidMeta(
 ): number[] {
   const report = reportOf(request.server, request.body.reportType, quorlID)
   const { day: today } = localTime(unixNow(), timeZone)
-  const needsDays = (report.covers ?? 'some') === 'some'
+  const needsDays = (report.coveredPeriod ?? 'some') === 'some'
   const lacksDays = needsDays && !coveredDays(meta, today).fromDate
 
   const reader = reportContext(request, quorlID)
@@ -219,7 +219,7 @@ function requireValidMeta(
   )
 
   const params = scheduledRequest(report, meta, today)
-  if (lacksDays || !hasValidFilters || !request.validateInput(params, report.asked)) {
+  if (lacksDays || !hasValidFilters || !request.validateInput(params, report.parameterSchema)) {
     throw new HttpError(400, 'validationFailure')
   }
   return coveredQuorls(report, reader, params)

@@ -100,17 +100,17 @@ interface ReportType<Parameters> {
   /** Key of the group in which reports of this type are listed. */
   group: string
   /** The module of this report. Users with the right "report" in it can open reports that others have created. */
-  accessedType: Module
+  rightModule: Module
   /** Another right in the module of this report that gives access to reports of others. */
-  accessedBy?: Action
+  rightAction?: Action
   /** JSON schema of the parameters. */
-  asked: { type: string; required: string[]; properties: Record<string, object> }
+  parameterSchema: { type: string; required: string[]; properties: Record<string, object> }
   /**
    * Returns the parameters for a scheduled report that covers these days. Without this, the report can't be scheduled.
    */
   scheduledParameters?(parameters: Parameters, days: DateSpan): object
   /** The dates that a scheduled report can cover. Default: "some". */
-  covers?: CoveredDays
+  coveredPeriod?: CoveredDays
   /** Additional filters for scheduled reports, by the name of the parameter. Dates are in `dateFilters`. */
   filters?(reader: ReportContext, parameters: Partial<Parameters>): Record<string, ReportFilterDefinition>
   /** The columns that the user can select for the report, if any. */

@@ -27,17 +27,17 @@ const format = { enum: ['csv', 'xlsx'] }
  * Registers a report, with a route that returns it as a spreadsheet. `formatKey` is the name of the parameter for the
  * format.
  */
-export function tableRoute<Asked>(
+export function tableRoute<Parameters>(
   app: FastifyInstance,
   path: string,
-  report: TableReport<Asked>,
+  report: TableReport<Parameters>,
   formatKey = 'format',
 ) {
   app.reports.set(report.type, report)
-  const { asked } = report
-  const body = { ...asked, properties: { ...asked.properties, [formatKey]: format } }
+  const { parameterSchema } = report
+  const body = { ...parameterSchema, properties: { ...parameterSchema.properties, [formatKey]: format } }
   app.post(path, { schema: { body } }, async (request, reply) => {
-    const parameters = request.body as Asked & Record<string, SheetSettings['format'] | undefined>
+    const parameters = request.body as Parameters & Record<string, SheetSettings['format'] | undefined>
     const { [formatKey]: format } = parameters
     const reader = reportContext(request, namedQuorl(request))
     const file = await renderSheet(await report.table(reader, parameters), reader, { format, asAnswer: true })
@@ -65,32 +65,32 @@ const headerSchema = {
 export const pdfRequestSchema = objectSchema({ pdfOption }, { header: headerSchema, footer: headerSchema })
 
 /** Like `tableRoute()`, for PDFs. The parameters are in the body, beside the page settings, or in the address. */
-export function pdfRoute<Asked>(
+export function pdfRoute<Parameters>(
   app: FastifyInstance,
   path: string,
-  report: PdfReport<Asked>,
+  report: PdfReport<Parameters>,
   source: 'body' | 'query' | 'params' = 'body',
 ) {
   app.reports.set(report.type, report)
-  app.post(path, { schema: pdfRouteSchema(report.asked, source) }, async (request, reply) => {
-    const body = request.body as Asked & PdfRequest
-    const parameters = source === 'body' ? body : { ...(request[source] as Asked), ...body }
+  app.post(path, { schema: pdfRouteSchema(report.parameterSchema, source) }, async (request, reply) => {
+    const body = request.body as Parameters & PdfRequest
+    const parameters = source === 'body' ? body : { ...(request[source] as Parameters), ...body }
     const reader = reportContext(request, namedQuorl(request))
     const content = await report.content(reader, parameters)
     return sendPdf(reply, content, reader, body)
   })
 }
 
-/** Returns the schemas of a request for a PDF. `asked` is that of its parameters. */
-function pdfRouteSchema(asked: Report['asked'], source: 'body' | 'query' | 'params') {
+/** Returns the schemas of a request for a PDF. */
+function pdfRouteSchema(parameterSchema: Report['parameterSchema'], source: 'body' | 'query' | 'params') {
   switch (source) {
     case 'query':
-      return { body: pdfRequestSchema, querystring: asked }
+      return { body: pdfRequestSchema, querystring: parameterSchema }
     case 'params':
-      return { body: pdfRequestSchema, params: asked }
+      return { body: pdfRequestSchema, params: parameterSchema }
     case 'body': {
-      const required = [...asked.required, ...pdfRequestSchema.required]
-      const properties = { ...asked.properties, ...pdfRequestSchema.properties }
+      const required = [...parameterSchema.required, ...pdfRequestSchema.required]
+      const properties = { ...parameterSchema.properties, ...pdfRequestSchema.properties }
       return { body: { ...pdfRequestSchema, required, properties } }
     }
   }

@@ -63,13 +63,13 @@ export const assetExport: TableReport<AssetExportRequest> = {
   type: 'assetExport',
   caption: ({ t }) => t('Assets Report', 'asset'),
   group: 'engineering',
-  accessedType: 'asset',
-  asked: objectSchema(
+  rightModule: 'asset',
+  parameterSchema: objectSchema(
     { reportFields: { type: 'array', items: { enum: assetExportFields }, minItems: 1, maxItems: 20 } },
     assetFilters,
   ),
   scheduledParameters: request => ({ ...request, reportFields: request.reportFields ?? [...assetExportFields] }),
-  covers: 'none',
+  coveredPeriod: 'none',
   filters: filtersOfAssets,
   columns: ({ texts }) => ({
     name: 'reportFields',

@@ -86,8 +86,8 @@ export const assetReadingsExport: TableReport<{ assetIDs: Id[]; periodStart?: nu
   type: 'measurementsExport',
   caption: ({ t }) => t('Assets Measurement Report', 'asset'),
   group: 'engineering',
-  accessedType: 'asset',
-  asked: objectSchema(
+  rightModule: 'asset',
+  parameterSchema: objectSchema(
     { assetIDs: { type: 'array', items: idSchema, minItems: 1, maxItems: 1 } },
     { periodStart: timeSchema, periodEnd: timeSchema },
   ),
@@ -105,13 +105,13 @@ export const listReadingsExport: TableReport<ReadingsExportRequest> = {
   type: 'assetsMeasurementsExport',
   caption: ({ t }) => t('Assets Measurements Report', 'asset'),
   group: 'engineering',
-  accessedType: 'asset',
-  asked: objectSchema(
+  rightModule: 'asset',
+  parameterSchema: objectSchema(
     { duration: stringSchema(40) },
     { ...assetFilters, fromDate: nullableStringSchema(10), toDate: nullableStringSchema(10) },
   ),
   scheduledParameters: (filters, days) => ({ ...filters, ...days, duration: days.fromDate ? 'custom' : 'all' }),
-  covers: 'any',
+  coveredPeriod: 'any',
   filters: filtersOfAssets,
   quorls: ({ server, session }, filters) => requestedQuorls(server.db, session, filters),
   async table(reader, filters) {

@@ -54,8 +54,8 @@ export const dayList: PdfReport<ListFilters> = {
   type: 'workListPDF',
   caption: ({ t }) => t('Work list', 'housekeeping'),
   group: 'housekeeping',
-  accessedType: 'housekeeping',
-  asked: objectSchema(
+  rightModule: 'housekeeping',
+  parameterSchema: objectSchema(
     { day: stringSchema(10), quorlID: idSchema },
     {
       routineGroup: stringSchema(100),

@@ -21,8 +21,8 @@ export const dayReport: PdfReport<{ startDate: string; endDate: string; quorlID:
   type: 'workDayReportPDF',
   caption: ({ t }) => t('Work day report', 'housekeeping'),
   group: 'housekeeping',
-  accessedType: 'housekeeping',
-  asked: objectSchema({ startDate: stringSchema(10), endDate: stringSchema(10), quorlID: idSchema }),
+  rightModule: 'housekeeping',
+  parameterSchema: objectSchema({ startDate: stringSchema(10), endDate: stringSchema(10), quorlID: idSchema }),
   content(reader, { startDate, endDate, quorlID: requestedQuorlID }) {
     const { texts } = reader
     const { t } = texts

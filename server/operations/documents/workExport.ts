@@ -28,8 +28,8 @@ export const workExport: TableReport<ExportFilters> = {
   type: 'workGroupExport',
   caption: ({ t }) => t('Work Group Report', 'housekeeping'),
   group: 'housekeeping',
-  accessedType: 'housekeeping',
-  asked: objectSchema(
+  rightModule: 'housekeeping',
+  parameterSchema: objectSchema(
     { selectedQuorl: idSchema, ...periodSchema },
     { group: stringSchema(100), basicSettingsType: flavourSchema },
   ),

@@ -139,8 +139,8 @@ function salesTable(reader: ReportContext, request: SalesRequest): Table {
 /** What all reports about minibars have in common. */
 const ofMinibars = {
   group: 'housekeeping',
-  accessedType: 'minibar',
-  asked: salesSchema,
+  rightModule: 'minibar',
+  parameterSchema: salesSchema,
   scheduledParameters: withDateSpan,
   quorls(reader: ReportContext, { quorlID, unitID }: SalesRequest) {
     const unit = findUnit(reader.server.db, Number(unitID ?? 0))

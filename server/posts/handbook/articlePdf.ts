@@ -20,8 +20,8 @@ export const articlePdf: PdfReport<{ ID: Id; version?: VersionNumber }> = {
   type: 'articlePDF',
   caption: ({ t }) => t('Article', 'handbook'),
   group: 'article',
-  accessedType: 'handbook',
-  asked: objectSchema({ ID: idSchema }, { version: versionNumber }),
+  rightModule: 'handbook',
+  parameterSchema: objectSchema({ ID: idSchema }, { version: versionNumber }),
   async content(reader, { ID, version: number, pdfOption: options }) {
     const { server, session, texts, timezone } = reader
     const { db, settings } = server

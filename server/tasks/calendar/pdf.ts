@@ -96,8 +96,8 @@ export const appointmentPdf: PdfReport<{ taskID: Id; dayID?: Id }> = {
   type: 'appointmentPDF',
   caption: ({ t }) => t('Appointment', 'calendar'),
   group: 'calendar',
-  accessedType: 'calendar',
-  asked: objectSchema({ taskID: idSchema }, { dayID: optionalIdSchema }),
+  rightModule: 'calendar',
+  parameterSchema: objectSchema({ taskID: idSchema }, { dayID: optionalIdSchema }),
   async content(reader, { pdfOption, header, footer, ...address }) {
     const { server, session, texts, timezone } = reader
     const { db, settings } = server

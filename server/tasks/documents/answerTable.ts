@@ -183,13 +183,13 @@ export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> 
   type: 'taskExport',
   caption: ({ t }) => t('Checklist', 'checklist'),
   group: 'task',
-  accessedType: 'tasks',
-  asked: objectSchema(
+  rightModule: 'tasks',
+  parameterSchema: objectSchema(
     { subject: occurrencesSchema.subject },
     { ...occurrencesSchema, withRepeats: boolean, allFromTemplate: boolean },
   ),
   scheduledParameters: (request, { fromDate, toDate }) => ({ ...request, minDate: fromDate, maxDate: toDate }),
-  covers: 'any',
+  coveredPeriod: 'any',
   quorls: (reader, { subject, allFromTemplate }) =>
     allFromTemplate ? quorlsOfTemplate(reader, subject) : [reader.quorlID],
   isReadable: (request, { subject }) => mayReadResults(request, subject),

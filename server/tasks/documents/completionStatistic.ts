@@ -91,8 +91,8 @@ export const completionPdf: PdfReport<Pick<CompletionPdfRequest, 'filters'>> = {
   type: 'checklistCompletionStatisticsPDF',
   caption: ({ t }) => t('How complete the checklists were', 'tasks'),
   group: 'task',
-  accessedType: 'tasks',
-  asked: objectSchema({
+  rightModule: 'tasks',
+  parameterSchema: objectSchema({
     filters: objectSchema(
       { groupBy },
       {
@@ -107,7 +107,7 @@ export const completionPdf: PdfReport<Pick<CompletionPdfRequest, 'filters'>> = {
   scheduledParameters: ({ filters }, { fromDate, toDate }) => ({
     filters: { ...filters, minDate: fromDate, maxDate: toDate },
   }),
-  covers: 'any',
+  coveredPeriod: 'any',
   isReadable: (request, { filters }) => mayReadSubject(request, filters),
   async content(reader, { filters }) {
     const { occurrence, answer } = await loadStatistic(reader, { ...filters, subject: filters })

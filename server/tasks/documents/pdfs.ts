@@ -79,11 +79,11 @@ export const taskPdf: PdfReport<Required<Pick<TaskPdfRequest, 'taskID'>> & Omit<
   type: 'taskPDF',
   caption: ({ t }) => t('Task', 'tasks'),
   group: 'task',
-  accessedType: 'tasks',
-  asked: objectSchema({ taskID: idSchema }, { dayID: optionalIdSchema }),
+  rightModule: 'tasks',
+  parameterSchema: objectSchema({ taskID: idSchema }, { dayID: optionalIdSchema }),
   // The report shows the current state of the task, not a period.
   scheduledParameters: request => request,
-  covers: 'none',
+  coveredPeriod: 'none',
   isReadable: mayReadResults,
   async content(reader, { taskID, dayID, pdfOption }) {
     const occurrence = openTask(reader, { taskID, dayID })
@@ -165,8 +165,8 @@ export const taskListPdf: PdfReport<TaskPdfRequest> = {
   type: 'taskListPDF',
   caption: ({ t }) => t('Tasks', 'home'),
   group: 'task',
-  accessedType: 'tasks',
-  asked: objectSchema({ filters }, { type: stringSchema(60), sections: { type: 'object' } }),
+  rightModule: 'tasks',
+  parameterSchema: objectSchema({ filters }, { type: stringSchema(60), sections: { type: 'object' } }),
   async content(reader, { filters = {}, type = 'TASK', pdfOption, sections }) {
     const { server, session, texts, timezone } = reader
     const { db } = server

@@ -218,8 +218,8 @@ export const taskTable: TableReport<Asked> = {
   type: 'taskListExport',
   caption: ({ t }) => t('Tasks', 'home'),
   group: 'task',
-  accessedType: 'tasks',
-  asked: objectSchema(
+  rightModule: 'tasks',
+  parameterSchema: objectSchema(
     { cols: { type: 'object' }, quorlID: idSchema },
     { type: nullableStringSchema(60), minDate: stringSchema(20), maxDate: stringSchema(20) },
   ),

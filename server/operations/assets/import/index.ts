@@ -105,8 +105,8 @@ const importSample: TableReport<AssetSampleRequest> = {
   type: 'assetSampleExport',
   caption: ({ t }) => t('Assets import sample file', 'asset'),
   group: 'engineering',
-  accessedType: 'asset',
-  asked: objectSchema(importFields, { assetTypeID: optionalIdSchema }),
+  rightModule: 'asset',
+  parameterSchema: objectSchema(importFields, { assetTypeID: optionalIdSchema }),
   table(reader, sampleRequest) {
     const { server, texts } = reader
     const { quorlID, type, fields } = requireImportTarget(reader, sampleRequest)
