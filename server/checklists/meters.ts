@@ -32,11 +32,11 @@ interface PointAuthor {
 /** Access to machines and their readings, injected by `operations/`: `checklists/` must not import from there. */
 export const meterAccess: {
   /** Stores a reading, and returns a warning if the value is unusual. */
-  follow?: (db: Database, point: MeterReading) => string | undefined
+  storeAnsweredReading?: (db: Database, point: MeterReading) => string | undefined
   /** Returns the machine that has replaced this one: the current machine, or the one at the time of an answer. */
-  heir?: (db: Database, assetID: number, time: number, responseID?: number) => QuestAsset | undefined
+  findSuccessor?: (db: Database, assetID: number, time: number, responseID?: number) => QuestAsset | undefined
   /** Returns a machine with a meter, if it belongs to the hotel and the author may read it. */
-  find?: (db: Database, assetID: number, author: PointAuthor) => QuestAsset | undefined
+  findMeter?: (db: Database, assetID: number, author: PointAuthor) => QuestAsset | undefined
 } = {}
 
 /** Returns a checklist item with the current data of its machine. Throws if there is no such meter. */
@@ -46,7 +46,7 @@ export function withCurrentAsset(db: Database, quest: Quest, author: PointAuthor
   const assetID = Number(chosenAsset?.ID ?? idInMeta ?? 0)
   if (!assetID) return { ...questWithoutAsset, meta: metaWithoutAsset }
 
-  const currentAsset = meterAccess.find?.(db, assetID, author)
+  const currentAsset = meterAccess.findMeter?.(db, assetID, author)
   if (!currentAsset) {
     const { t } = textsFor(db, author.userID)
     const name = String(chosenAsset?.name ?? assetID)
@@ -71,7 +71,7 @@ export function withReplacedMachines(
   const quests = checklist.quests.map(quest => {
     if (!quest.asset) return quest
     const answer = answers.find(({ questID, state }) => questID === quest.ID && state !== 'unset')
-    const asset = meterAccess.heir?.(db, Number(quest.asset.ID), answer?.createTime ?? unixNow(), answer?.ID)
+    const asset = meterAccess.findSuccessor?.(db, Number(quest.asset.ID), answer?.createTime ?? unixNow(), answer?.ID)
     return asset ? { ...quest, asset } : quest
   })
   return { ...checklist, quests }

@@ -167,7 +167,7 @@ function storeReading({ db, use }: AnswerContext, { asset, meta }: StoredQuest, 
   // Without a machine of its own, the item refers to the machine that the work is about.
   const assetID = namedID || use.assetID
   if (!assetID) return undefined
-  return meterAccess.follow?.(db, {
+  return meterAccess.storeAnsweredReading?.(db, {
     assetID,
     isNamed: Boolean(namedID),
     isForOneDate: use.isForOneDate,

@@ -14,9 +14,9 @@ import { assetWorkRoutes } from './works.ts'
 
 /** Routes for a hotel's machines and other assets. */
 export function assets(app: FastifyInstance) {
-  meterAccess.follow = storeAnsweredReading
-  meterAccess.heir = findSuccessor
-  meterAccess.find = findMeter
+  meterAccess.storeAnsweredReading = storeAnsweredReading
+  meterAccess.findSuccessor = findSuccessor
+  meterAccess.findMeter = findMeter
   assetImport(app)
   assetListRoutes(app)
   measurementRoutes(app)
