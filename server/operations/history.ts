@@ -4,7 +4,7 @@ import type { RoomHistoryRow, WorkFlag } from '../../api/operations/works/record
 import type { FastifyInstance } from 'fastify'
 import { inBatches } from '../core/concurrency/renderInWorker.ts'
 import { omitNulls, type Database } from '../core/data/database.ts'
-import { namesOf } from '../core/org/names.ts'
+import { createFormatter } from '../core/org/formatter.ts'
 import { sessionOf } from '../core/org/access.ts'
 import { idSchema, objectSchema, stringSchema } from '../core/requests/schemas.ts'
 import { tableOf, type Column, type TableReport } from '../entries/reports/report.ts'
@@ -56,7 +56,7 @@ const historyExport: TableReport<{ workID: Id; startDate: string; endDate: strin
     const { t } = texts
     const work = openWork(reader, workID)
     const rows = readHistory(db, work, requireDay(startDate), requireDay(endDate || startDate), session.userID)
-    const names = namesOf(db, { people: rows.map(row => row.userID) }, texts, timezone)
+    const formatter = createFormatter(db, { people: rows.map(row => row.userID) }, texts, timezone)
     const wording = wordingOf(db, work.quorlID, work.flavour, texts)
     const roomName = findUnit(db, work.unitID)!.name
 
@@ -66,11 +66,11 @@ const historyExport: TableReport<{ workID: Id; startDate: string; endDate: strin
     }
 
     const columns: Column<RoomHistoryRow>[] = [
-      { label: t('Time', 'housekeeping'), width: 18, cell: row => names.clock(row.createTime) },
+      { label: t('Time', 'housekeeping'), width: 18, cell: row => formatter.toLocalDate(row.createTime) },
       { label: t('Room', 'housekeeping'), width: 14, cell: () => roomName },
       { label: t('Work', 'housekeeping'), width: 20, cell: row => row.routineName },
       { label: t('State', 'housekeeping'), width: 26, cell: stateOf },
-      { label: t('Name', 'members'), width: 24, cell: row => names.person(row.userID) },
+      { label: t('Name', 'members'), width: 24, cell: row => formatter.person(row.userID) },
       { label: t('Result', 'housekeeping'), width: 50, cell: row => plainText(row.result ?? '') },
     ]
     return tableOf(columns, inBatches(rows, batchSize))

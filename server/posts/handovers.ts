@@ -34,10 +34,14 @@ function details(db: Database, post: PostRow, readerID: number): Partial<PostRec
 }
 
 /** Prints the whole checklist: everyone who may read the handover may also see it. */
-function printedParts(db: Database, post: PostRow, { options, texts, namesFor, readerID }: PrintContext): PdfPart[] {
+function printedParts(
+  db: Database,
+  post: PostRow,
+  { options, texts, formatterFor, readerID }: PrintContext,
+): PdfPart[] {
   const checklist = answeredChecklist(db, { kind: 'handover', ID: post.ID, dayID: 0 }, readerID)
-  const names = namesFor((checklist?.responses ?? []).map(({ activeUserID }) => activeUserID))
-  return checklistTable(checklist, { texts, names }, options)
+  const formatter = formatterFor((checklist?.responses ?? []).map(({ activeUserID }) => activeUserID))
+  return checklistTable(checklist, { texts, formatter }, options)
 }
 
 export const handovers: PostDescription = {

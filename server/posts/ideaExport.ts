@@ -10,7 +10,7 @@ import { ideaStateText, type IdeaStatus } from '../../api/posts/ideas.ts'
 import type { PostRecord } from '../../api/posts/posts.ts'
 import { inBatches } from '../core/concurrency/renderInWorker.ts'
 import { visibleQuorls } from '../core/org/directory.ts'
-import { namesOf, type Names } from '../core/org/names.ts'
+import { createFormatter, type Formatter } from '../core/org/formatter.ts'
 import { rightsTable } from '../core/org/rights.ts'
 import { HttpError } from '../core/httpError.ts'
 import { nullableStringSchema } from '../core/requests/schemas.ts'
@@ -30,20 +30,23 @@ interface Row {
   /** The last status that a user has set. */
   lastStatus?: IdeaStatus
   category: string
-  names: Names
+  formatter: Formatter
   texts: Texts
 }
 
 const columns: Record<IdeaExportField, Omit<Column<Row>, 'label'>> = {
   title: { width: 40, cell: ({ idea }) => idea.title },
   text: { width: 60, cell: ({ idea }) => plainText(idea.text) },
-  creator: { width: 22, cell: ({ idea, names }) => names.person(idea.createrID) },
-  createTime: { width: 18, cell: ({ idea, names }) => names.clock(idea.createTime) },
-  lastChangeTime: { width: 18, cell: ({ idea, names }) => names.clock(idea.lastChange ?? 0) },
+  creator: { width: 22, cell: ({ idea, formatter }) => formatter.person(idea.createrID) },
+  createTime: { width: 18, cell: ({ idea, formatter }) => formatter.toLocalDate(idea.createTime) },
+  lastChangeTime: { width: 18, cell: ({ idea, formatter }) => formatter.toLocalDate(idea.lastChange ?? 0) },
   currentStatus: { cell: ({ idea, texts }) => ideaStateText(idea.currentStatus!, texts) },
   currentStatusText: { width: 40, cell: ({ lastStatus }) => (lastStatus ? plainText(lastStatus.reason) : '') },
-  currentStatusTime: { width: 18, cell: ({ lastStatus, names }) => names.clock(lastStatus?.createTime ?? 0) },
-  currentStatusUser: { width: 22, cell: ({ lastStatus, names }) => names.person(lastStatus?.createrID ?? 0) },
+  currentStatusTime: {
+    width: 18,
+    cell: ({ lastStatus, formatter }) => formatter.toLocalDate(lastStatus?.createTime ?? 0),
+  },
+  currentStatusUser: { width: 22, cell: ({ lastStatus, formatter }) => formatter.person(lastStatus?.createrID ?? 0) },
   category: { width: 20, cell: ({ category }) => category },
   tags: { width: 20, cell: ({ idea }) => idea.tags },
   likeCount: { width: 9, cell: ({ idea }) => idea.likeCount ?? 0 },
@@ -99,12 +102,12 @@ async function* loadRows(
     const existingPosts = batch.map(ID => postRow(db, ID)).filter(post => post !== undefined)
     const exportablePosts = existingPosts.filter(({ quorlID }) => quorlIDs.includes(quorlID))
     const records = exportablePosts.map(post => postRecord(db, ideas, post, session.userID, { isManager: true }))
-    const names = namesOf(db, { people: records.flatMap(usersNamedIn) }, texts, timezone)
+    const formatter = createFormatter(db, { people: records.flatMap(usersNamedIn) }, texts, timezone)
     yield records.map(idea => ({
       idea,
       lastStatus: idea.statusHistory?.[0],
       category: categoryNames.get(Number(idea.categoryID)) ?? '',
-      names,
+      formatter,
       texts,
     }))
   }

@@ -37,12 +37,12 @@ export const ideas: PostDescription = {
     const { reason, createTime } = last ?? { reason: 'initial status', createTime: post.createTime }
     return { status: { reason, createTime }, statusHistory: last ? [last, ...earlier] : [] }
   },
-  pdfParts(db, post, { texts, namesFor }) {
+  pdfParts(db, post, { texts, formatterFor }) {
     const steps = stepsOf(db, post)
-    const names = namesFor(steps.map(({ createrID }) => createrID))
+    const formatter = formatterFor(steps.map(({ createrID }) => createrID))
     return steps.flatMap(({ status, reason, createrID, createTime }): PdfPart[] => [
       { text: ideaStateText(status, texts), style: 'heading' },
-      { text: [names.person(createrID), names.time(createTime)].join(', '), style: 'quiet' },
+      { text: [formatter.person(createrID), formatter.time(createTime)].join(', '), style: 'quiet' },
       { html: reason },
     ])
   },

@@ -2,7 +2,7 @@ import type { Id } from '../../api/common.ts'
 import type { PdfOptions } from '../../api/entries/pdf.ts'
 import type { EntryRole, PostKind } from '../../api/posts/posts.ts'
 import type { Database } from '../core/data/database.ts'
-import type { Names } from '../core/org/names.ts'
+import type { Formatter } from '../core/org/formatter.ts'
 import type { PdfPart } from '../core/documents/pdf.ts'
 import type { Texts } from '../core/texts.ts'
 import type { CommentRow } from '../entries/commentRows.ts'
@@ -15,7 +15,7 @@ export interface PrintContext {
   options: PdfOptions
   readerID: number
   texts: Texts
-  namesFor(people: Id[]): Names
+  formatterFor(people: Id[]): Formatter
 }
 
 /** What differs between news, ideas and handovers. Everything else is the same for all kinds of posts. */

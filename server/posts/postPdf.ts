@@ -4,7 +4,7 @@ import { writtenAt, type CommentRecord } from '../../api/entries/comments.ts'
 import type { Id } from '../../api/common.ts'
 import { hidesResults, type PollRecord } from '../../api/posts/polls.ts'
 import { inBatches } from '../core/concurrency/renderInWorker.ts'
-import { namesOf } from '../core/org/names.ts'
+import { createFormatter } from '../core/org/formatter.ts'
 import type { PdfPart } from '../core/documents/pdf.ts'
 import { HttpError } from '../core/httpError.ts'
 import { idSchema, objectSchema } from '../core/requests/schemas.ts'
@@ -59,12 +59,12 @@ export const postPdf = ({ kind, pdfParts, chat }: PostDescription): PdfReport<{ 
     const threads = options.comments ? commentPool(db, entry, userID).threads : []
     const comments = threads.flatMap(thread => Object.values(thread.comments))
     const guest = chat?.guest(db, post)
-    const namesFor: PrintContext['namesFor'] = people => namesOf(db, { people }, texts, timezone)
-    const names = namesFor([post, ...comments].map(({ createrID }) => createrID || 0))
+    const formatterFor: PrintContext['formatterFor'] = people => createFormatter(db, { people }, texts, timezone)
+    const formatter = formatterFor([post, ...comments].map(({ createrID }) => createrID || 0))
 
     function printAuthor(createrID: Id, createTime: number): PdfPart {
-      const name = Number(createrID) === guest?.userID ? guest.name : names.person(createrID)
-      return { text: [name, names.time(createTime)].join(', '), style: 'quiet' }
+      const name = Number(createrID) === guest?.userID ? guest.name : formatter.person(createrID)
+      return { text: [name, formatter.time(createTime)].join(', '), style: 'quiet' }
     }
 
     async function printComment(comment: CommentRecord): Promise<PdfPart[]> {
@@ -83,7 +83,7 @@ export const postPdf = ({ kind, pdfParts, chat }: PostDescription): PdfReport<{ 
     const parts: PdfPart[] = [{ text: post.title, style: 'title' }, printAuthor(post.createrID, post.createTime), text]
     const poll = pollOf(db, entry.ID, userID)
     if (poll) parts.push(...printPoll(poll, texts))
-    if (pdfParts) parts.push(...pdfParts(db, post, { options, readerID: userID, texts, namesFor }))
+    if (pdfParts) parts.push(...pdfParts(db, post, { options, readerID: userID, texts, formatterFor }))
     parts.push(...files)
     for (const thread of threads) {
       const threadComments = Object.values(thread.comments)

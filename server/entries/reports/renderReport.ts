@@ -2,7 +2,7 @@ import { formatDay, type Day } from '../../../api/time/days.ts'
 import type { PdfRequest } from '../../../api/entries/pdf.ts'
 import { renderInWorker } from '../../core/concurrency/renderInWorker.ts'
 import type { Database } from '../../core/data/database.ts'
-import { namesOf } from '../../core/org/names.ts'
+import { createFormatter } from '../../core/org/formatter.ts'
 import type { Cell, SheetSettings } from '../../core/documents/spreadsheet.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { PdfContent, PdfReport, ReportContext, Table, TableReport } from './report.ts'
@@ -26,7 +26,7 @@ export function renderPdf(
     footer,
     format: pdfOption.format,
     fontSize: pdfOption.fontSize?.point,
-    date: namesOf(reader.server.db, {}, reader.texts, reader.timezone).time(unixNow()),
+    date: createFormatter(reader.server.db, {}, reader.texts, reader.timezone).time(unixNow()),
     ...content.page,
   }
   if ('parts' in content) return renderInWorker('makePdf', page, content.parts)

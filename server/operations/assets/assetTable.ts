@@ -6,7 +6,7 @@ import {
 } from '../../../api/operations/assetExport.ts'
 import type { AssetListRequest } from '../../../api/operations/assets.ts'
 import { inBatches } from '../../core/concurrency/renderInWorker.ts'
-import { namesOf, type Names } from '../../core/org/names.ts'
+import { createFormatter, type Formatter } from '../../core/org/formatter.ts'
 import { publicBaseUrl } from '../../core/requests/address.ts'
 import { objectSchema } from '../../core/requests/schemas.ts'
 import { tableOf, type Column, type ReportContext, type TableReport } from '../../entries/reports/report.ts'
@@ -20,7 +20,7 @@ import { assetRecord, type AssetRow } from './rows.ts'
 interface Row {
   row: AssetRow
   asset: ReturnType<typeof assetRecord>
-  names: Names
+  formatter: Formatter
   /** The names from the root of the tree down to this type or location. */
   path(nodeID: number | null): string[]
   label: ReturnType<typeof optionLabels>
@@ -49,8 +49,8 @@ const columns: Record<AssetExportField, Omit<Column<Row>, 'label'>> = {
   counterValue: { width: 12, cell: ({ row }) => row.counterValue },
   counterFactor: { width: 12, cell: ({ row }) => (row.counterType ? row.counterFactor : null) },
   additionalFeatures: { width: 40, cell: ({ features }) => features },
-  addedOn: { width: 18, cell: ({ row, names }) => names.clock(row.createTime) },
-  addedBy: { width: 24, cell: ({ row, names }) => names.person(row.createrID) },
+  addedOn: { width: 18, cell: ({ row, formatter }) => formatter.toLocalDate(row.createTime) },
+  addedBy: { width: 24, cell: ({ row, formatter }) => formatter.person(row.createrID) },
   url: { width: 40, cell: ({ link }) => link },
 }
 
@@ -96,14 +96,14 @@ async function* loadRows(reader: ReportContext, filters: AssetListRequest): Asyn
       `SELECT assets.* FROM json_each(?) AS asked JOIN assets ON assets.ID = asked.value ORDER BY asked.key`,
       JSON.stringify(IDs),
     )
-    const names = namesOf(db, { people: assets.map(({ createrID }) => createrID) }, texts, timezone)
+    const formatter = createFormatter(db, { people: assets.map(({ createrID }) => createrID) }, texts, timezone)
     const nodeIDs = assets.flatMap(({ assetTypeID, locationID }) => [assetTypeID ?? 0, locationID ?? 0])
     const paths = allPathNames(db, [...new Set(nodeIDs)])
-    const features = featureTexts(db, assets, texts, names)
+    const features = featureTexts(db, assets, texts, formatter)
     yield assets.map(row => ({
       row,
       asset: assetRecord(row),
-      names,
+      formatter,
       path: nodeID => paths.get(nodeID ?? 0) ?? [],
       label,
       features: features.get(row.customFieldPoolID ?? 0) ?? '',

@@ -1,6 +1,6 @@
 import type { CustomField, CustomFieldValue } from '../../../api/tasks/customFields.ts'
 import type { Database } from '../../core/data/database.ts'
-import type { Names } from '../../core/org/names.ts'
+import type { Formatter } from '../../core/org/formatter.ts'
 import type { Texts } from '../../core/texts.ts'
 import { plainText } from '../../entries/richText.ts'
 import { parseFieldRow, type CustomFieldRow } from '../../tasks/customFieldValues.ts'
@@ -10,7 +10,7 @@ function valueText(
   { fieldType, meta = {} }: CustomField,
   value: Omit<CustomFieldValue, 'customFieldID'>,
   { t, locale }: Texts,
-  names: Names,
+  formatter: Formatter,
 ): string {
   const { numberValue, stringValue, textValue, dateValue, datetimeValue, booleanValue } = value
   switch (fieldType) {
@@ -22,8 +22,8 @@ function valueText(
     case 'date':
       return dateValue ?? ''
     case 'datetime': {
-      // `clock()` returns the local time as if it were UTC.
-      const localTime = names.clock(datetimeValue ?? 0)
+      // `toLocalDate()` returns the local time as if it were UTC.
+      const localTime = formatter.toLocalDate(datetimeValue ?? 0)
       const format: Intl.DateTimeFormatOptions = { timeZone: 'UTC' }
       if (!meta.hideDate) format.dateStyle = 'medium'
       if (!meta.hideTime) format.timeStyle = 'short'
@@ -41,7 +41,7 @@ export function featureTexts(
   db: Database,
   assets: { customFieldPoolID: number | null }[],
   texts: Texts,
-  names: Names,
+  formatter: Formatter,
 ): Map<number, string> {
   const rows = db.all<CustomFieldRow & { poolID: number; value: string }>(
     `SELECT customFields.ID, name, fieldType, isRequired, meta, poolID, value
@@ -51,7 +51,7 @@ export function featureTexts(
   )
   const textByPool = new Map<number, string>()
   for (const { poolID, value, ...row } of rows) {
-    const text = valueText(parseFieldRow(row), JSON.parse(value), texts, names)
+    const text = valueText(parseFieldRow(row), JSON.parse(value), texts, formatter)
     if (!text) continue
     const line = texts.labelled(row.name, text)
     const previousLines = textByPool.get(poolID)

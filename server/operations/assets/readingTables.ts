@@ -2,7 +2,7 @@ import type { ReadingsExportRequest } from '../../../api/operations/assetExport.
 import type { Id } from '../../../api/common.ts'
 import { inBatches } from '../../core/concurrency/renderInWorker.ts'
 import type { Database } from '../../core/data/database.ts'
-import { namesOf, type Names } from '../../core/org/names.ts'
+import { createFormatter, type Formatter } from '../../core/org/formatter.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { idSchema, objectSchema, stringSchema, nullableStringSchema, timeSchema } from '../../core/requests/schemas.ts'
 import type { Texts } from '../../core/texts.ts'
@@ -22,33 +22,33 @@ interface Row {
   value: number
   measurementTime: number
   createrID: number
-  names: Names
+  formatter: Formatter
   place: string
 }
 
 const columns = ({ t }: Texts): Column<Row>[] => [
-  { label: t('Time', 'asset'), width: 18, cell: row => row.names.clock(row.measurementTime) },
+  { label: t('Time', 'asset'), width: 18, cell: row => row.formatter.toLocalDate(row.measurementTime) },
   { label: t('Reading', 'asset'), cell: row => row.value },
   { label: t('Unit', 'asset'), width: 8, cell: row => row.counterUnit },
-  { label: t('Meter read by', 'asset'), width: 24, cell: row => row.names.person(row.createrID) },
+  { label: t('Meter read by', 'asset'), width: 24, cell: row => row.formatter.person(row.createrID) },
 ]
 
 /** Loads these readings in batches. */
 async function* loadRows({ server, texts, timezone }: ReportContext, readingIDs: number[]): AsyncGenerator<Row[]> {
   const { db } = server
   for await (const batch of inBatches(readingIDs, 200)) {
-    const readings = db.all<Omit<Row, 'names' | 'place'>>(
+    const readings = db.all<Omit<Row, 'formatter' | 'place'>>(
       `SELECT name, locationID, counterType, counterUnit, assetMeasurements.value, measurementTime,
          assetMeasurements.createrID
        FROM json_each(?) AS asked JOIN assetMeasurements ON assetMeasurements.ID = asked.value
          JOIN assets ON assets.ID = assetID ORDER BY asked.key`,
       JSON.stringify(batch),
     )
-    const names = namesOf(db, { people: readings.map(({ createrID }) => createrID) }, texts, timezone)
+    const formatter = createFormatter(db, { people: readings.map(({ createrID }) => createrID) }, texts, timezone)
     const paths = allPathNames(db, [...new Set(readings.map(({ locationID }) => locationID ?? 0))])
     yield readings.map(reading => {
       const path = paths.get(reading.locationID ?? 0) ?? []
-      return { ...reading, names, place: path.join(' > ') }
+      return { ...reading, formatter, place: path.join(' > ') }
     })
   }
 }

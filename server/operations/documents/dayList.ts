@@ -7,7 +7,7 @@ import type { Flavour, WorkUnit } from '../../../api/operations/works/rooms.ts'
 import { isFinished } from '../../../api/operations/works/steps.ts'
 import type { Content, ContentText, TableCell } from 'pdfmake/interfaces.js'
 import { inBatches } from '../../core/concurrency/renderInWorker.ts'
-import { namesOf } from '../../core/org/names.ts'
+import { createFormatter } from '../../core/org/formatter.ts'
 import type { PdfPart } from '../../core/documents/pdf.ts'
 import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import type { PdfReport, ReportContext } from '../../entries/reports/report.ts'
@@ -85,14 +85,14 @@ export const dayList: PdfReport<ListFilters> = {
         ? machineColumns(printedDay, works)
         : roomColumns(printedDay, dayWorks, { showRoutine: !filters.routineID })
 
-    const names = namesOf(db, { people: works.map(work => work.userID) }, texts, timezone)
+    const formatter = createFormatter(db, { people: works.map(work => work.userID) }, texts, timezone)
     const { compare } = new Intl.Collator(texts.locale)
     const worksByAssignee = Map.groupBy(works, work => Number(work.userID))
     const assigneeIDs = [...worksByAssignee.keys()].sort((a, b) => {
       // Unassigned works, whose user ID is 0, come last.
       if (!a) return 1
       if (!b) return -1
-      return compare(names.person(a), names.person(b))
+      return compare(formatter.person(a), formatter.person(b))
     })
 
     const title = `${t('Work list', 'housekeeping')} ${daysText(texts, day)}`
@@ -100,7 +100,7 @@ export const dayList: PdfReport<ListFilters> = {
     if (!works.length) parts.push(t('Nothing to do on this day.', 'housekeeping'))
     for (const [index, assigneeID] of assigneeIDs.entries()) {
       const assigneeWorks = worksByAssignee.get(assigneeID)!
-      const name = assigneeID ? names.person(assigneeID) : t('Unassigned', 'housekeeping')
+      const name = assigneeID ? formatter.person(assigneeID) : t('Unassigned', 'housekeeping')
       const heading: ContentText = { text: `${name} (${assigneeWorks.length})`, style: 'heading' }
       if (index > 0 && isOptionSet('newPagePerUser')) heading.pageBreak = 'before'
       // The totals include works that aren't printed.

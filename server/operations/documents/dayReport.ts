@@ -4,7 +4,7 @@ import type { WorkTimeEntry } from '../../../api/operations/works/records.ts'
 import { isFinished } from '../../../api/operations/works/steps.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { Texts } from '../../core/texts.ts'
-import { namesOf } from '../../core/org/names.ts'
+import { createFormatter } from '../../core/org/formatter.ts'
 import { timezoneOfQuorl } from '../../core/org/people.ts'
 import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
@@ -54,16 +54,16 @@ async function* loadRows({ server, texts, timezone }: ReportContext, quorlID: nu
     const worksByUser = Map.groupBy(works, ({ userID }) => userID ?? 0)
     // Unassigned works aren't part of the report.
     worksByUser.delete(0)
-    const names = namesOf(db, { people: [...worksByUser.keys()] }, texts, timezone)
+    const formatter = createFormatter(db, { people: [...worksByUser.keys()] }, texts, timezone)
     const workTimes = loadWorkTimes(db, quorlID, dayText(day))
-    const userIDs = [...worksByUser.keys()].sort((a, b) => compare(names.person(a), names.person(b)))
+    const userIDs = [...worksByUser.keys()].sort((a, b) => compare(formatter.person(a), formatter.person(b)))
 
     yield userIDs.map((userID, index) => {
       const userTimes = workTimes.filter(time => time.userID === userID)
       return [
         // Only the first row of a day has its date.
         index === 0 ? dayText(day) : '',
-        names.person(userID),
+        formatter.person(userID),
         ...resultsOf(worksByUser.get(userID)!, numberFormat),
         totalTime(userTimes, 'work', texts),
         totalTime(userTimes, 'pause', texts),

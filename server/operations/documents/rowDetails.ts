@@ -7,7 +7,7 @@ import { loadAnswersOfAll, type ResponseRow } from '../../checklists/responses.t
 import type { Database } from '../../core/data/database.ts'
 import type { Texts } from '../../core/texts.ts'
 import { plainText } from '../../entries/richText.ts'
-import { namesOf } from '../../core/org/names.ts'
+import { createFormatter } from '../../core/org/formatter.ts'
 import { questTitle } from '../../tasks/reading/quests.ts'
 import { entriesOf, labelsOf } from '../works/records.ts'
 
@@ -69,12 +69,12 @@ export function commentsBelow(
      WHERE kind = 'workGroup' AND entryID IN (SELECT value FROM json_each(?)) ORDER BY comments.ID`,
     JSON.stringify(idsOf(works)),
   )
-  const names = namesOf(db, { people: rows.map(({ createrID }) => createrID) }, texts, timezone)
+  const formatter = createFormatter(db, { people: rows.map(({ createrID }) => createrID) }, texts, timezone)
   const contentByWork = new Map<number, Content[]>()
   for (const { workID, createrID, text, contentType } of rows) {
     const content = contentByWork.get(workID) ?? []
     const comment = contentType === 'text/html' ? plainText(text) : text
-    content.push({ text: texts.labelled(names.person(createrID), comment) })
+    content.push({ text: texts.labelled(formatter.person(createrID), comment) })
     contentByWork.set(workID, content)
   }
   return contentByWork

@@ -1,7 +1,7 @@
 import type { Id } from '../../../api/common.ts'
 import type { WorkFlag } from '../../../api/operations/works/records.ts'
 import type { Flavour } from '../../../api/operations/works/rooms.ts'
-import { namesOf, type Names } from '../../core/org/names.ts'
+import { createFormatter, type Formatter } from '../../core/org/formatter.ts'
 import { timezoneOfQuorl } from '../../core/org/people.ts'
 import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import type { Texts } from '../../core/texts.ts'
@@ -20,7 +20,7 @@ interface ExportFilters extends RequestedPeriod {
 
 interface Row {
   work: ReportedWork
-  names: Names
+  formatter: Formatter
 }
 
 /** Exports the work that was done in rooms or on machines. */
@@ -48,8 +48,8 @@ export const workExport: TableReport<ExportFilters> = {
 
     async function* loadRows() {
       for await (const { works } of worksBetween(server.db, quorlID, flavour, firstDay, lastDay)) {
-        const names = namesOf(server.db, { people: works.map(work => work.userID ?? 0) }, texts, timezone)
-        yield works.filter(work => routineIDs.has(work.routineID)).map(work => ({ work, names }))
+        const formatter = createFormatter(server.db, { people: works.map(work => work.userID ?? 0) }, texts, timezone)
+        yield works.filter(work => routineIDs.has(work.routineID)).map(work => ({ work, formatter }))
       }
     }
     return tableOf(columnsOf(flavour, wording, texts), loadRows())
@@ -79,9 +79,9 @@ function columnsOf(flavour: Flavour, wording: ReturnType<typeof wordingOf>, { t 
     { label: t('Day', 'tasks'), width: 12, cell: ({ work }) => ({ day: work.day }) },
     ...(flavour === 'ppm' ? machineColumns : roomColumns),
     { label: t('State', 'tasks'), width: 22, cell: ({ work }) => stateOf(work) },
-    { label: t('Name', 'members'), width: 24, cell: ({ work, names }) => names.person(work.userID ?? 0) },
-    { label: t('Start', 'tasks'), cell: ({ work, names }) => names.clock(work.startTime ?? 0) },
-    { label: t('End', 'tasks'), cell: ({ work, names }) => names.clock(work.endTime ?? 0) },
+    { label: t('Name', 'members'), width: 24, cell: ({ work, formatter }) => formatter.person(work.userID ?? 0) },
+    { label: t('Start', 'tasks'), cell: ({ work, formatter }) => formatter.toLocalDate(work.startTime ?? 0) },
+    { label: t('End', 'tasks'), cell: ({ work, formatter }) => formatter.toLocalDate(work.endTime ?? 0) },
     { label: t('Minutes', 'housekeeping'), width: 9, cell: ({ work }) => minutesOf(work) },
     { label: t('Credits', 'housekeeping'), width: 9, cell: ({ work }) => work.credits },
   ]

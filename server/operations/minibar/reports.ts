@@ -1,7 +1,7 @@
 import type { Id } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { inBatches } from '../../core/concurrency/renderInWorker.ts'
-import { namesOf } from '../../core/org/names.ts'
+import { createFormatter } from '../../core/org/formatter.ts'
 import { timezoneOfQuorl } from '../../core/org/people.ts'
 import { hasRight } from '../../core/org/rights.ts'
 import { requireQuorl } from '../../core/org/access.ts'
@@ -87,17 +87,17 @@ function chargesTable(reader: ReportContext, request: SalesRequest, unit?: UnitR
     unit?.ID ?? null,
   )
   if (rows.length > maxRows) throw new HttpError(400, 'This is too much at once. Please choose a shorter period.')
-  const names = namesOf(server.db, { people: rows.map(row => row.userID) }, texts, scope.timezone)
+  const formatter = createFormatter(server.db, { people: rows.map(row => row.userID) }, texts, scope.timezone)
   const caption = t('Minibar charges', 'housekeeping')
   return tableOf(
     [
-      { label: t('Time', 'tasks'), cell: row => names.clock(row.createTime) },
+      { label: t('Time', 'tasks'), cell: row => formatter.toLocalDate(row.createTime) },
       { label: t('Room', 'housekeeping'), cell: row => row.name },
       { label: t('Product', 'housekeeping'), width: 32, cell: row => row.title || t('Something else', 'housekeeping') },
       { label: t('Pieces', 'housekeeping'), cell: row => row.count },
       { label: t('Price', 'housekeeping'), isPrice: true, cell: row => row.price },
       { label: t('Sales outlet', 'housekeeping'), cell: row => row.salesOutlet },
-      { label: t('Name', 'members'), width: 24, cell: row => names.person(row.userID) },
+      { label: t('Name', 'members'), width: 24, cell: row => formatter.person(row.userID) },
     ],
     inBatches(rows, 500),
     titleOf(reader, unit?.name ? `${caption} ${unit.name}` : caption, scope),

@@ -1,7 +1,7 @@
 import type { VersionNumber } from '../../../api/posts/articles.ts'
 import type { Id } from '../../../api/common.ts'
 import { inBatches } from '../../core/concurrency/renderInWorker.ts'
-import { namesOf } from '../../core/org/names.ts'
+import { createFormatter } from '../../core/org/formatter.ts'
 import type { PdfPart } from '../../core/documents/pdf.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
@@ -32,7 +32,7 @@ export const articlePdf: PdfReport<{ ID: Id; version?: VersionNumber }> = {
     if (!version) throw new HttpError(404, 'This no longer exists.')
     const { title, createrID, createTime } = version
     const approvers = reviewersOf(db, version.ID).map(({ reviewerID }) => reviewerID)
-    const names = namesOf(db, { people: [createrID, ...approvers] }, texts, timezone)
+    const formatter = createFormatter(db, { people: [createrID, ...approvers] }, texts, timezone)
     const files = options.attachements ? poolsOf(db, articleRef(article)).get(partOf(version))?.attachements : undefined
     const html = textOf(db, version)
     const { pictures, others: otherFiles } = await picturesIn(settings.dataDir, html, files ?? [])
@@ -42,9 +42,9 @@ export const articlePdf: PdfReport<{ ID: Id; version?: VersionNumber }> = {
       const path = categoryPath(db, article.categoryID).map(({ name }) => name)
       parts.push({ text: path.join(' › '), style: 'quiet' })
     }
-    const origin = [names.person(createrID), names.time(createTime)]
+    const origin = [formatter.person(createrID), formatter.time(createTime)]
     if (options.version) origin.unshift(`${texts.t('Version', 'handbook')} ${printedNumber(version)}`)
-    const state = printedState(version, approvers.map(names.person), texts)
+    const state = printedState(version, approvers.map(formatter.person), texts)
     const details = [origin.join(', '), state].filter(Boolean).join('\n')
     parts.push(
       { text: details, style: 'quiet', margin: [0, 0, 0, 10] },

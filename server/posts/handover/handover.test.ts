@@ -2,7 +2,7 @@ import type { PostRecord } from '../../../api/posts/posts.ts'
 import type { Id } from '../../../api/common.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { saveChecklist } from '../../checklists/checklists.ts'
-import { namesOf } from '../../core/org/names.ts'
+import { createFormatter } from '../../core/org/formatter.ts'
 import { textsOf } from '../../core/texts.ts'
 import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 import { addFile, poolFor } from '../../entries/files/attachments.ts'
@@ -249,7 +249,7 @@ test('recipients answer the checklist together, and nobody else can', async () =
   })
   expect((await seenBy(ben))!.responses[0]!.item).toBeUndefined()
   const texts = textsOf('en_US.utf8.stavora')
-  const namesFor = (people: Id[]) => namesOf(db, { people }, texts, 'UTC')
-  const printed = handovers.pdfParts!(db, postRow(db, ID)!, { options: {}, readerID: 2, texts, namesFor })
+  const formatterFor = (people: Id[]) => createFormatter(db, { people }, texts, 'UTC')
+  const printed = handovers.pdfParts!(db, postRow(db, ID)!, { options: {}, readerID: 2, texts, formatterFor })
   expect(JSON.stringify(printed)).toMatch(/Cot.*Problem, No taxi\\nBen Bo/)
 })

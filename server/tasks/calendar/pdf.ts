@@ -11,7 +11,7 @@ import type { Texts } from '../../core/texts.ts'
 import { printedFiles } from '../../entries/files/printedFiles.ts'
 import type { PdfReport, ReportContext } from '../../entries/reports/report.ts'
 import { allPathNames } from '../categories.ts'
-import { taskNames } from '../documents/names.ts'
+import { createTaskFormatter } from '../documents/taskFormatter.ts'
 import { factTable, joined, type Words } from '../documents/pdfContent.ts'
 import { openAppointment } from './openAppointment.ts'
 import { calendarEvent } from './record.ts'
@@ -41,12 +41,12 @@ const states: [state: ParticipationState, text: string][] = [
 const commentsOf = ({ commentPool }: CalendarEvent) =>
   (commentPool?.threads ?? []).flatMap(({ comments }) => Object.values(comments ?? {}))
 
-function commentParts(event: CalendarEvent, { texts: { t }, names }: Words): PdfPart[] {
+function commentParts(event: CalendarEvent, { texts: { t }, formatter }: Words): PdfPart[] {
   const comments = commentsOf(event)
   if (!comments.length) return []
   const parts: PdfPart[] = [{ text: t('Comments', 'comments'), style: 'heading' }]
   for (const comment of comments) {
-    const authorAndTime = joined(names.person(comment.createrID || 0), names.time(writtenAt(comment)))
+    const authorAndTime = joined(formatter.person(comment.createrID || 0), formatter.time(writtenAt(comment)))
     parts.push({ text: authorAndTime, style: 'quiet', margin: [0, 6, 0, 0] })
     parts.push(comment.contentType === 'text/html' ? { html: comment.text } : { text: comment.text })
   }
@@ -108,8 +108,8 @@ export const appointmentPdf: PdfReport<{ taskID: Id; dayID?: Id }> = {
       ...event.userStates.map(invitation => invitation.recipientID),
       ...commentsOf(event).map(comment => comment.createrID || 0),
     ]
-    const names = taskNames(db, { people, groups: event.realRecipients.group }, texts, timezone)
-    const words = { texts, names }
+    const formatter = createTaskFormatter(db, { people, groups: event.realRecipients.group }, texts, timezone)
+    const words = { texts, formatter }
 
     const parts: PdfPart[] = [{ text: event.title, style: 'title' }, factsOf(reader, event, words)]
     if (pdfOption.text !== false && pdfOption.description !== false) parts.push({ html: event.text })
@@ -121,22 +121,26 @@ export const appointmentPdf: PdfReport<{ taskID: Id; dayID?: Id }> = {
 }
 
 /** Returns the table with the time, the place and the guests of an appointment. */
-function factsOf({ server, session, timezone }: ReportContext, event: CalendarEvent, { texts, names }: Words): PdfPart {
+function factsOf(
+  { server, session, timezone }: ReportContext,
+  event: CalendarEvent,
+  { texts, formatter }: Words,
+): PdfPart {
   const { db } = server
   const { t } = texts
   const locationID = Number(event.locationID ?? 0)
   const location = allPathNames(db, [locationID]).get(locationID) ?? []
   const guestsWith = (state: ParticipationState) => {
     const invitations = event.userStates.filter(invitation => invitation.stateString === state)
-    return joined(...invitations.map(invitation => names.person(invitation.recipientID)))
+    return joined(...invitations.map(invitation => formatter.person(invitation.recipientID)))
   }
-  const zone = event.isAllDay ? '' : names.zone(event.startTime, event.quorlID)
+  const zone = event.isAllDay ? '' : formatter.zone(event.startTime, event.quorlID)
   return factTable([
     [t('Time', 'calendar'), `${periodText(event, texts, timezone)} ${zone}`.trim()],
     [t('Calendar', 'calendar'), calendarFor(db, session.userID, Number(event.calendarID))?.name ?? ''],
     [t('Location', 'tasks'), joined(location.join(' > '), event.locExtra)],
-    [t('Creator', 'tasks'), joined(names.person(event.createrID), names.time(event.createTime))],
-    [t('Recipients', 'tasks'), names.chosen(event.realRecipients)],
+    [t('Creator', 'tasks'), joined(formatter.person(event.createrID), formatter.time(event.createTime))],
+    [t('Recipients', 'tasks'), formatter.chosen(event.realRecipients)],
     ...states.map(([state, text]): [string, string] => [t(text, 'calendar'), guestsWith(state)]),
   ])
 }

@@ -3,7 +3,7 @@ import { readChecklist, type StoredChecklist, type StoredQuest } from '../../che
 import { withReplacedMachines } from '../../checklists/meters.ts'
 import { loadAnswersOfAll, type ResponseRow, type ShowFollowUp } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
-import { namesOf, type Names } from '../../core/org/names.ts'
+import { createFormatter, type Formatter } from '../../core/org/formatter.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { objectSchema } from '../../core/requests/schemas.ts'
 import type { Texts } from '../../core/texts.ts'
@@ -33,7 +33,7 @@ interface Row {
   title: string
   quest: StoredQuest
   answer?: ResponseRow
-  names: Names
+  formatter: Formatter
 }
 
 const isAnswered = (answer?: ResponseRow): answer is ResponseRow => !!answer && answer.state !== 'unset'
@@ -42,7 +42,7 @@ const columns = ({ t }: Texts): Column<Row>[] => [
   {
     label: t('Date', 'tasks'),
     width: 18,
-    cell: ({ occurrence, names }) => names.clock(occurrence.deadline || occurrence.createTime),
+    cell: ({ occurrence, formatter }) => formatter.toLocalDate(occurrence.deadline || occurrence.createTime),
   },
   { label: t('Title', 'tasks'), width: 30, cell: ({ occurrence }) => occurrence.title },
   { label: t('Location', 'tasks'), cell: ({ hotel, place }) => joined(hotel, place) },
@@ -60,30 +60,30 @@ const columns = ({ t }: Texts): Column<Row>[] => [
     // Only filled if every recipient answers the checklist separately.
     label: t('Recipient', 'tasks'),
     width: 22,
-    cell: ({ occurrence, answer, names }) =>
-      answer && optionsOf(occurrence).finishType === 'all' ? names.person(answer.userID) : '',
+    cell: ({ occurrence, answer, formatter }) =>
+      answer && optionsOf(occurrence).finishType === 'all' ? formatter.person(answer.userID) : '',
   },
   {
     label: t('Answered by', 'checklist'),
     width: 22,
-    cell: ({ answer, names }) => (isAnswered(answer) ? names.person(answer.activeUserID) : ''),
+    cell: ({ answer, formatter }) => (isAnswered(answer) ? formatter.person(answer.activeUserID) : ''),
   },
   {
     label: t('Answered on', 'checklist'),
     width: 18,
-    cell: ({ answer, names }) => (isAnswered(answer) ? names.clock(answer.createTime) : null),
+    cell: ({ answer, formatter }) => (isAnswered(answer) ? formatter.toLocalDate(answer.createTime) : null),
   },
 ]
 
 const followUpColumn = (texts: Texts, showFollowUp: ShowFollowUp): Column<Row> => ({
   label: texts.t('Follow-up', 'checklist'),
   width: 40,
-  cell: ({ answer, names }) =>
-    answer?.meta ? followUpOf({ item: showFollowUp(JSON.parse(answer.meta)) }, { texts, names }) : '',
+  cell: ({ answer, formatter }) =>
+    answer?.meta ? followUpOf({ item: showFollowUp(JSON.parse(answer.meta)) }, { texts, formatter }) : '',
 })
 
 /** What all rows of a checklist have in common. */
-type CommonCells = Pick<Row, 'occurrence' | 'hotel' | 'place' | 'names'>
+type CommonCells = Pick<Row, 'occurrence' | 'hotel' | 'place' | 'formatter'>
 
 /**
  * Returns a function that creates the rows of a checklist. It caches the titles of items, which have to be parsed from
@@ -159,11 +159,11 @@ async function* loadRows(
       if (readable) answersByOccurrence.set(occurrence, readable)
     }
     const people = [...answersByOccurrence.values()].flat().flatMap(answer => [answer.userID, answer.activeUserID])
-    const names = namesOf(db, { people }, texts, timezone)
+    const formatter = createFormatter(db, { people }, texts, timezone)
     const places = placeNames(db, occurrences)
     const rows = [...answersByOccurrence].flatMap(([occurrence, answers]) => {
       const place = joined(places.get(occurrence.locationID ?? 0), occurrence.locExtra)
-      const common = { occurrence, hotel: hotelOf(occurrence.quorlID), place, names }
+      const common = { occurrence, hotel: hotelOf(occurrence.quorlID), place, formatter }
       return createRows(withReplacedMachines(db, checklistOf(occurrence), answers), answers, common)
     })
     count += rows.length

@@ -6,13 +6,13 @@ import { backgroundSession } from '../../core/accounts/sessions.ts'
 import { textsOf } from '../../core/texts.ts'
 import { reportContext } from '../../entries/reports/report.ts'
 import { ann, ben, dora, openTaskHotel } from '../fixture.ts'
-import type { Names } from './names.ts'
+import type { TaskFormatter } from './taskFormatter.ts'
 import { checklistOf, factsOf, historyOf } from './pdfContent.ts'
 import { taskListPdf, taskPdf } from './pdfs.ts'
 
 const words = {
   texts: textsOf('de_DE.utf8.stavora'),
-  names: { person: () => '', time: () => '' } as unknown as Names,
+  formatter: { person: () => '', time: () => '' } as unknown as TaskFormatter,
 }
 const quest = { ID: 1, quest: 'Cold store', questType: 'measurement', response: 'number', asset: { unit: '°C' } }
 const answer = (state: string, response?: string, userID = 1) =>
@@ -41,7 +41,7 @@ test.each<[finishType: FinishType, answers: QuestResponse[] | undefined, mark: s
 
 test('the PDF shows who has done the task, who was marked as done by others, and who still has to do it', () => {
   const named = { person: (ID: number) => ['', 'Ann', 'Ben', 'Cem'][ID], time: () => '', chosen: () => 'Kitchen' }
-  const names = { ...named, progress: () => '', priority: () => '' } as unknown as Names
+  const formatter = { ...named, progress: () => '', priority: () => '' } as unknown as TaskFormatter
   const completion = { action: 'do', createrID: 1, createTime: 5, stateString: 'inProcess' }
   const event = {
     options: { finishType: 'all' },
@@ -49,8 +49,8 @@ test('the PDF shows who has done the task, who was marked as done by others, and
     history: [1, 2].map(userID => ({ ...completion, userID })),
   } as unknown as TaskEvent
   const facts = [['Kitchen'], ['Ann'], ['Ben'], ['Cem']].map(([people]) => [expect.anything(), people])
-  expect(factsOf(event, { ...words, names })).toMatchObject({ table: { body: facts } })
-  const [, history] = historyOf(event, { list: 'tasks' }, { ...words, names })
+  expect(factsOf(event, { ...words, formatter })).toMatchObject({ table: { body: facts } })
+  const [, history] = historyOf(event, { list: 'tasks' }, { ...words, formatter })
   const rows = ['Erledigt von Ann', 'Erledigt von Ann · Ben'].map(sentence => [expect.anything(), sentence, ''])
   expect(history).toMatchObject({ table: { body: rows } })
 })

@@ -15,13 +15,13 @@ import type { Texts } from '../../core/texts.ts'
 import { plainText } from '../../entries/richText.ts'
 import { headlineSentence } from '../../entries/notifications/actionTypes.ts'
 import { actionTypeOf } from '../changing/statusActions.ts'
-import type { Names } from './names.ts'
+import type { TaskFormatter } from './taskFormatter.ts'
 import { questTitle, responseValue } from '../reading/quests.ts'
 import type { OccurrenceRow } from '../rows.ts'
 
 export interface Words {
   texts: Texts
-  names: Names
+  formatter: TaskFormatter
 }
 
 /** Returns column widths in percent. With automatic widths, a long word could push other columns off the page. */
@@ -40,15 +40,15 @@ export function titleOf(type: string, texts: Texts, tool?: TmToolRecord): string
 }
 
 /** Returns the text of a tool's field, if it contains text, a number or a time. */
-function valueText({ type, value }: ActionBoxValue, names: Names): string {
-  if (type === 'time') return names.time(Number(value))
+function valueText({ type, value }: ActionBoxValue, formatter: TaskFormatter): string {
+  if (type === 'time') return formatter.time(Number(value))
   if (type === 'text') return plainText(String(value))
   return type === 'string' || type === 'number' || type === 'select' ? String(value) : ''
 }
 
 /** Returns the state of a recipient. If another user marked them as done, the text names that user. */
 function stageOf({ history }: TaskEvent, { recipientID, stateString, since = 0 }: TaskRecipient, words: Words) {
-  const { texts, names } = words
+  const { texts, formatter } = words
   if (stateString === 'inactive') return texts.t('Not done', 'tasks')
   // Steps without a user concern all recipients.
   const concernsRecipient = ({ userID }: TaskHistoryRow) => [0, Number(recipientID)].includes(Number(userID))
@@ -58,7 +58,7 @@ function stageOf({ history }: TaskEvent, { recipientID, stateString, since = 0 }
   const completion = steps.slice(lastReopened + 1).find(({ action }) => action === 'do')
   const isDone = completion && !isOpen({ state: stateString })
   if (isDone && Number(completion.createrID) !== Number(recipientID)) {
-    return headlineSentence('do', texts, names.person(completion.createrID))
+    return headlineSentence('do', texts, formatter.person(completion.createrID))
   }
   return texts.t(`${stateString}TaskState`, 'tasks')
 }
@@ -69,35 +69,35 @@ function progressOfEach(event: TaskEvent, words: Words): [label: string, people:
   if (options.finishType !== 'all' || recipients.length < 2) return []
   const recipientsByState = Map.groupBy(recipients, recipient => stageOf(event, recipient, words))
   return [...recipientsByState].map(([state, sameState]) => {
-    const names = sameState.map(({ recipientID }) => words.names.person(recipientID))
+    const names = sameState.map(({ recipientID }) => words.formatter.person(recipientID))
     return [state, names.join(', ')]
   })
 }
 
 /** Returns the fields of a tool. Each value has the user who set it, and the time. */
-function toolFacts({ boxes = [] }: TaskEvent, names: Names): [label: string, value: string][] {
+function toolFacts({ boxes = [] }: TaskEvent, formatter: TaskFormatter): [label: string, value: string][] {
   return boxes.flatMap(({ values = [], user = 0, time = 0 }) =>
     values.map((field): [string, string] => {
-      const value = valueText(field, names)
+      const value = valueText(field, formatter)
       // The value may be outdated: lost property may have been brought back since.
-      return [field.label ?? '', value && joined(value, names.person(user), names.time(time))]
+      return [field.label ?? '', value && joined(value, formatter.person(user), formatter.time(time))]
     }),
   )
 }
 
 /** Returns the table with the state, the recipients and other properties of a task. */
 export function factsOf(event: TaskEvent, words: Words): Content {
-  const { texts, names } = words
+  const { texts, formatter } = words
   const facts: [label: string, value: string][] = [
-    ['State', names.progress(event)],
-    ['Due', names.time(event.deadline, event.quorlID)],
-    ['Priority', names.priority(event.priority)],
+    ['State', formatter.progress(event)],
+    ['Due', formatter.time(event.deadline, event.quorlID)],
+    ['Priority', formatter.priority(event.priority)],
     ['Location', joined(event.locName, event.locExtra)],
     ['Category', joined(event.catName, event.catExtra)],
-    ...toolFacts(event, names),
+    ...toolFacts(event, formatter),
     ['Ticket', event.ticket ?? ''],
-    ['Creator', joined(names.person(event.createrID), names.time(event.createTime))],
-    ['Recipients', names.chosen(event.realRecipients)],
+    ['Creator', joined(formatter.person(event.createrID), formatter.time(event.createTime))],
+    ['Recipients', formatter.chosen(event.realRecipients)],
   ]
   const translatedFacts = facts.map(([label, value]): [string, string] => [texts.t(label, 'tasks'), value])
   return factTable([...translatedFacts, ...progressOfEach(event, words)])
@@ -146,11 +146,11 @@ function responseText(quest: Quest, response: unknown, { locale }: Texts): strin
 }
 
 /** Returns the title and state of the entry that was created from an answer, and when it was done. */
-export function followUpOf({ item }: Pick<QuestResponse, 'item'>, { texts: { t }, names }: ChecklistWords): string {
+export function followUpOf({ item }: Pick<QuestResponse, 'item'>, { texts: { t }, formatter }: ChecklistWords): string {
   if (!item) return ''
   const { title, stateString, history = [] } = item.value as Partial<TaskEvent>
   const doneTime = (stateString === 'done' && history.at(-1)?.createTime) || 0
-  return joined(title, stateString && t(`${stateString}TaskState`, 'tasks'), names.time(doneTime))
+  return joined(title, stateString && t(`${stateString}TaskState`, 'tasks'), formatter.time(doneTime))
 }
 
 interface AnsweredChecklist extends Pick<Checklist, 'quests'> {
@@ -160,7 +160,7 @@ interface AnsweredChecklist extends Pick<Checklist, 'quests'> {
   recipients?: Id[]
 }
 
-type ChecklistWords = Pick<Words, 'texts'> & { names: Pick<Names, 'person' | 'time'> }
+type ChecklistWords = Pick<Words, 'texts'> & { formatter: Pick<TaskFormatter, 'person' | 'time'> }
 
 function checklistIn(event: TaskEvent): AnsweredChecklist | undefined {
   const file = event.attachements.find(({ role }) => role === 'checklist')
@@ -201,10 +201,10 @@ function printedQuests(
 function answerText(
   quest: Quest,
   answer: QuestResponse,
-  { texts, names }: ChecklistWords,
+  { texts, formatter }: ChecklistWords,
   { checklistDetails = true }: PdfOptions,
 ): string {
-  const followUp = followUpOf(answer, { texts, names })
+  const followUp = followUpOf(answer, { texts, formatter })
   const text = joined(
     texts.t(`checklist_state_${answer.state}`, 'checklist'),
     responseText(quest, answer.response, texts),
@@ -212,7 +212,7 @@ function answerText(
     followUp && texts.labelled(texts.t('Follow-up', 'checklist'), followUp),
   )
   if (!checklistDetails) return text
-  const authorAndTime = joined(names.person(answer.activeUserID), names.time(answer.createTime ?? 0))
+  const authorAndTime = joined(formatter.person(answer.activeUserID), formatter.time(answer.createTime ?? 0))
   return `${text}\n${authorAndTime}`
 }
 
@@ -240,15 +240,15 @@ export function checklistTable(
 export function historyOf(
   { history }: TaskEvent,
   occurrence: Pick<OccurrenceRow, 'list'>,
-  { texts, names }: Words,
+  { texts, formatter }: Words,
 ): Content[] {
   if (!history.length) return []
   const body = history.map(({ createTime, createrID, userID, action = '', result, reason = result }): TableCell[] => {
-    const sentence = headlineSentence(actionTypeOf(action, occurrence), texts, names.person(createrID))
+    const sentence = headlineSentence(actionTypeOf(action, occurrence), texts, formatter.person(createrID))
     const isAboutAnother = Number(userID) && Number(userID) !== Number(createrID)
     return [
-      { text: names.time(createTime), style: 'quiet' },
-      isAboutAnother ? `${sentence} · ${names.person(userID!)}` : sentence,
+      { text: formatter.time(createTime), style: 'quiet' },
+      isAboutAnother ? `${sentence} · ${formatter.person(userID!)}` : sentence,
       reason ? plainText(reason) : '',
     ]
   })
@@ -263,7 +263,7 @@ interface ListColumn {
   key?: keyof NonNullable<TaskPdfOptions['table']>
   label: string
   width: number
-  cell(event: TaskEvent, names: Names, options: TaskPdfOptions): TableCell
+  cell(event: TaskEvent, formatter: TaskFormatter, options: TaskPdfOptions): TableCell
 }
 
 const listColumns: ListColumn[] = [
@@ -287,12 +287,12 @@ const listColumns: ListColumn[] = [
     key: 'deadline',
     label: 'Due',
     width: 13,
-    cell: ({ type, deadline, createTime, quorlID }, names) =>
-      hasDeadline(type) ? names.time(deadline, quorlID) : names.time(createTime),
+    cell: ({ type, deadline, createTime, quorlID }, formatter) =>
+      hasDeadline(type) ? formatter.time(deadline, quorlID) : formatter.time(createTime),
   },
-  { key: 'priority', label: 'Priority', width: 12, cell: (event, names) => names.priority(event.priority) },
-  { label: 'State', width: 14.7, cell: (event, names) => names.progress(event) },
-  { label: 'Recipients', width: 13, cell: (event, names) => names.chosen(event.realRecipients) },
+  { key: 'priority', label: 'Priority', width: 12, cell: (event, formatter) => formatter.priority(event.priority) },
+  { label: 'State', width: 14.7, cell: (event, formatter) => formatter.progress(event) },
+  { label: 'Recipients', width: 13, cell: (event, formatter) => formatter.chosen(event.realRecipients) },
 ]
 
 const shownColumns = ({ table = {} }: TaskPdfOptions) =>
@@ -323,7 +323,7 @@ export const sectionRow = (name: string, { t }: Texts, options: TaskPdfOptions) 
 
 /** Returns the row of a task and, below it, its checklist. */
 export function listRows(event: TaskEvent, words: Words, options: TaskPdfOptions): TableCell[][] {
-  const row = shownColumns(options).map(({ cell }) => cell(event, words.names, options))
+  const row = shownColumns(options).map(({ cell }) => cell(event, words.formatter, options))
   const lines = printedQuests(checklistIn(event), words, options).flatMap(lineOfQuest)
   if (!lines.length) return [row]
   return [row, wholeRow({ text: lines, margin: [12, 0, 0, 4] }, options)]

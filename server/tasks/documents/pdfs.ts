@@ -28,7 +28,7 @@ import { findTasks } from '../lists/findTasks.ts'
 import { listRequest } from '../lists/listFilters.ts'
 import { listReaderOf } from '../lists/listSources.ts'
 import { mayReadResults } from './checklistDays.ts'
-import { namesFor } from './names.ts'
+import { createFormatterForEvents } from './taskFormatter.ts'
 import {
   checklistOf,
   factsOf,
@@ -48,7 +48,7 @@ import { openTask } from '../openTask.ts'
 
 const wordsFor = ({ server, texts, timezone }: ReportContext, events: TaskEvent[]): Words => ({
   texts,
-  names: namesFor(server.db, events, texts, timezone),
+  formatter: createFormatterForEvents(server.db, events, texts, timezone),
 })
 
 /** Returns the files of a task, of its results and of the answers in its checklist. */

@@ -18,7 +18,7 @@ import { plainText } from '../../entries/richText.ts'
 import { pathNames } from '../categories.ts'
 import { listOfType, tasksList } from '../taskLists.ts'
 import { listReaderOf } from '../lists/listSources.ts'
-import { namesFor, type Names } from './names.ts'
+import { createFormatterForEvents, type TaskFormatter } from './taskFormatter.ts'
 import { isReadableSql } from '../rights.ts'
 import { actionFieldValues } from '../reading/actionBoxes.ts'
 import { taskEvents } from '../reading/record.ts'
@@ -28,7 +28,7 @@ interface Row {
   position: number
   event: TaskEvent
   occurrence: OccurrenceRow
-  names: Names
+  formatter: TaskFormatter
   /** Time zone of the hotel. */
   timezone: string
   path(nodeID: unknown): string
@@ -71,23 +71,23 @@ const columns: Record<TaskExportColumn, Omit<Column<Row>, 'label'>> = {
   position: { width: 9, cell: ({ position }) => position },
   id: { width: 9, cell: ({ occurrence }) => occurrence.taskID },
   title: { width: 40, cell: ({ event }) => event.title },
-  creater: { width: 22, cell: ({ event, names }) => names.person(event.createrID) },
-  recipients: { width: 30, cell: ({ event, names }) => names.chosen(event.realRecipients) },
+  creater: { width: 22, cell: ({ event, formatter }) => formatter.person(event.createrID) },
+  recipients: { width: 30, cell: ({ event, formatter }) => formatter.chosen(event.realRecipients) },
   location: { cell: ({ event }) => joined(event.locName, event.locExtra) },
   locationPath: { width: 30, cell: ({ event, path }) => path(event.locationID) },
   category: { width: 20, cell: ({ event }) => joined(event.catName, event.catExtra) },
   categoryPath: { width: 30, cell: ({ event, path }) => path(event.categoryID) },
   ticket: { width: 9, cell: ({ occurrence }) => occurrence.ticket },
-  createTime: { width: 18, cell: ({ event, names }) => names.clock(event.createTime) },
-  priority: { width: 12, cell: ({ event, names }) => names.priority(event.priority) },
-  newestState: { cell: ({ event, names }) => names.state(event.stateString) },
+  createTime: { width: 18, cell: ({ event, formatter }) => formatter.toLocalDate(event.createTime) },
+  priority: { width: 12, cell: ({ event, formatter }) => formatter.priority(event.priority) },
+  newestState: { cell: ({ event, formatter }) => formatter.state(event.stateString) },
   userNewestState: {
     width: 22,
-    cell: ({ event, names }) => names.person(event.history.at(-1)?.createrID ?? 0),
+    cell: ({ event, formatter }) => formatter.person(event.history.at(-1)?.createrID ?? 0),
   },
-  timeNewestState: { width: 18, cell: ({ occurrence, names }) => names.clock(occurrence.stateTime) },
+  timeNewestState: { width: 18, cell: ({ occurrence, formatter }) => formatter.toLocalDate(occurrence.stateTime) },
   text: { width: 50, cell: ({ event }) => plainText(event.text) },
-  deadline: { width: 18, cell: ({ event, names }) => names.clock(event.deadline) },
+  deadline: { width: 18, cell: ({ event, formatter }) => formatter.toLocalDate(event.deadline) },
   timeProcess: { width: 12, cell: processingHours },
   link: { width: 30, cell: ({ link }) => link },
   result: { width: 50, cell: ({ event }) => resultsOf(event) },
@@ -196,12 +196,12 @@ async function* loadRows(
   for await (const batch of inBatches(eventIDs, batchSize)) {
     const occurrences = readOccurrences(db, batch)
     const events = taskEvents(db, userID, occurrences)
-    const names = namesFor(db, events, texts, timezone)
+    const formatter = createFormatterForEvents(db, events, texts, timezone)
     yield occurrences.map((occurrence, index): Row => ({
       position: ++position,
       event: events[index]!,
       occurrence,
-      names,
+      formatter,
       timezone,
       path,
       comments: () => commentsOf(db, occurrence, userID),

@@ -2,15 +2,15 @@ import type { Id, RecipientsJson } from '../../../api/common.ts'
 import { translateDefaultNames } from '../../../api/texts/defaultNames.ts'
 import type { TaskEvent } from '../../../api/tasks/tasks.ts'
 import type { Database } from '../../core/data/database.ts'
-import { namesOf } from '../../core/org/names.ts'
+import { createFormatter } from '../../core/org/formatter.ts'
 import type { Texts } from '../../core/texts.ts'
 import { parkingStatesOf } from '../changing/parking.ts'
 
 /** Returns functions that format names, times and states of tasks for PDFs and tables. */
-export function namesFor(db: Database, events: TaskEvent[], texts: Texts, timezone: string) {
+export function createFormatterForEvents(db: Database, events: TaskEvent[], texts: Texts, timezone: string) {
   const people = events.flatMap(usersNamedIn)
   const groups = events.flatMap(event => event.realRecipients.group ?? [])
-  return taskNames(db, { people, groups }, texts, timezone)
+  return createTaskFormatter(db, { people, groups }, texts, timezone)
 }
 
 /** Returns all users whom the details of a task name. */
@@ -22,16 +22,21 @@ const usersNamedIn = ({ createrID, recipients, history, clResponses = [], realRe
   ...(realRecipients.user ?? []),
 ]
 
-/** Like `namesFor()`, for these users and groups. */
-export function taskNames(db: Database, IDs: Parameters<typeof namesOf>[1], texts: Texts, timezone: string) {
-  const names = namesOf(db, IDs, texts, timezone)
+/** Like `createFormatterForEvents()`, for these users and groups. */
+export function createTaskFormatter(
+  db: Database,
+  IDs: Parameters<typeof createFormatter>[1],
+  texts: Texts,
+  timezone: string,
+) {
+  const formatter = createFormatter(db, IDs, texts, timezone)
   const stateName = (state: string) => texts.t(`${state}TaskState`, 'tasks')
   return {
-    ...names,
+    ...formatter,
     /** Returns the names of the users and groups that were selected. */
     chosen({ user = [], group = [], all }: RecipientsJson): string {
       if (all) return texts.t('Everybody in the hotel', 'tasks')
-      return [...group.map(names.group), ...user.map(names.person)].filter(Boolean).join(', ')
+      return [...group.map(formatter.group), ...user.map(formatter.person)].filter(Boolean).join(', ')
     },
     state: stateName,
     /** Returns the state of a task and, if it is parked, the reason. */
@@ -45,4 +50,4 @@ export function taskNames(db: Database, IDs: Parameters<typeof namesOf>[1], text
   }
 }
 
-export type Names = ReturnType<typeof namesFor>
+export type TaskFormatter = ReturnType<typeof createFormatterForEvents>

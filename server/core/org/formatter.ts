@@ -5,13 +5,13 @@ import { localTime } from '../time/localTime.ts'
 import { secondsPerDay } from '../time/time.ts'
 import { timezoneOfQuorl } from './people.ts'
 
-/** Formats IDs and times as text, for documents and mails. `timezone` is that of the reader. */
-export function namesOf(db: Database, IDs: { people?: Id[]; groups?: Id[] }, texts: Texts, timezone: string) {
+/** Returns functions that format IDs and times as text, for documents and mails. `timezone` is that of the reader. */
+export function createFormatter(db: Database, IDs: { people?: Id[]; groups?: Id[] }, texts: Texts, timezone: string) {
   const people = readNames(db, 'users', IDs.people)
   const groups = readNames(db, 'groups', IDs.groups)
 
   /** Converts Unix seconds to a `Date` whose UTC fields contain the local time in `timezone`. */
-  function clock(time: number): Date | null {
+  function toLocalDate(time: number): Date | null {
     if (!time) return null
     const { day, seconds } = localTime(time, timezone)
     return new Date((day * secondsPerDay + seconds) * 1000)
@@ -26,14 +26,14 @@ export function namesOf(db: Database, IDs: { people?: Id[]; groups?: Id[] }, tex
   return {
     person: (ID: Id) => people.get(Number(ID)) ?? '',
     group: (ID: Id) => groups.get(Number(ID)) ?? '',
-    clock,
+    toLocalDate,
     zone,
     /**
      * Formats a time. With a `quorlID`, adds the time zone if it differs from the hotel's. Use this for times at which
      * people have to be somewhere.
      */
     time(time: number, quorlID?: Id): string {
-      const date = clock(time)
+      const date = toLocalDate(time)
       if (!date) return ''
       const text = date.toLocaleString(texts.locale, { timeZone: 'UTC', dateStyle: 'medium', timeStyle: 'short' })
       return quorlID ? `${text} ${zone(time, quorlID)}`.trim() : text
@@ -49,4 +49,4 @@ function readNames(db: Database, table: 'users' | 'groups', IDs: Id[] = []): Map
   return new Map(rows.map(({ ID, name }) => [ID, name]))
 }
 
-export type Names = ReturnType<typeof namesOf>
+export type Formatter = ReturnType<typeof createFormatter>
