@@ -21,7 +21,7 @@ export function languageRoutes(app: FastifyInstance) {
    * which one to select.
    */
   app.get('/gettext/getAvailableLanguages', { config: { isPublic: true } }, ({ session }): AvailableLanguages => {
-    const usedLanguages = session ? languagesUsedIn(app.db, visibleQuorls(app.db, session).open) : []
+    const usedLanguages = session ? languagesUsedIn(app.db, visibleQuorls(app.db, session).accessibleIDs) : []
     const isOffered = (languageID: string) => isStandardCatalog(languageID) || usedLanguages.includes(languageID)
     const offered = languages.filter(({ ID }) => translatedLanguages().includes(ID) && isOffered(ID))
     return { languages: Object.fromEntries(offered.map(language => [language.ID, language])) }

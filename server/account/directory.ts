@@ -31,13 +31,13 @@ interface DirectoryScope extends VisibleQuorls {
 }
 
 const isVisibleSql = '(quorlID IN (SELECT value FROM json_each(?2)) OR userID = ?3)'
-const scopeValues = ({ open, withMembers, userID }: DirectoryScope) =>
-  [JSON.stringify(open), JSON.stringify(withMembers), userID] as const
+const scopeValues = ({ accessibleIDs, withMembers, userID }: DirectoryScope) =>
+  [JSON.stringify(accessibleIDs), JSON.stringify(withMembers), userID] as const
 
 /** The five lists from which the app builds its directory. */
 const lists = {
-  'quorl.json': (db: Database, { open, locked }: VisibleQuorls, texts: Texts): QuorlList => {
-    const ownQuorlIDs = [...open, ...Object.keys(locked).map(Number)]
+  'quorl.json': (db: Database, { accessibleIDs, locked }: VisibleQuorls, texts: Texts): QuorlList => {
+    const ownQuorlIDs = [...accessibleIDs, ...Object.keys(locked).map(Number)]
     // Includes all hotels of the chain: colleagues may have their home there, and administrators may send users there.
     const names = db.all<{ ID: number; name: string }>(
       `SELECT ID, name FROM quorls
@@ -49,7 +49,7 @@ const lists = {
       `SELECT ID, name, logo, lastChange, language, mainColor, timezone, createTime, domain, products, tmTools, options,
          hasStayList OR ID IN (SELECT quorlID FROM apiCustomers) AS knowsGuests, hasStayList
        FROM (SELECT *, ID IN (SELECT quorlID FROM stayLists WHERE path IS NOT NULL) AS hasStayList FROM quorls) WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY ID`,
-      JSON.stringify(open),
+      JSON.stringify(accessibleIDs),
     )
     return {
       success: true,
@@ -69,10 +69,10 @@ const lists = {
     return { success: true, users: Object.fromEntries(users.map(user => [user.ID, omitNulls(user)])) }
   },
 
-  'group.json': (db: Database, { open }: VisibleQuorls): GroupList => {
+  'group.json': (db: Database, { accessibleIDs }: VisibleQuorls): GroupList => {
     const groups = db.all<Omit<GroupEntry, 'meta'> & { meta: string }>(
       'SELECT ID, name, quorlID, isPublic, meta FROM groups WHERE quorlID IN (SELECT value FROM json_each(?))',
-      JSON.stringify(open),
+      JSON.stringify(accessibleIDs),
     )
     return {
       success: true,
@@ -136,8 +136,8 @@ function timezoneOffset(timeZone: string, date: string): number {
 
 function scopeOf(db: Database, session: Session): DirectoryScope {
   const visible = directoryQuorls(db, session)
-  const withMembers = quorlsWithArea(db, session.userID, visible.open, 'noMembers')
-  const seesAllMembers = withMembers.length === visible.open.length
+  const withMembers = quorlsWithArea(db, session.userID, visible.accessibleIDs, 'noMembers')
+  const seesAllMembers = withMembers.length === visible.accessibleIDs.length
   return { ...visible, withMembers, userID: seesAllMembers ? 0 : session.userID }
 }
 

@@ -31,8 +31,8 @@ export function externalMessage(db: Database, session: Session, notificationID: 
   const entry = findEntry(db, notification.entryRef)
   if (!entry?.mayRead(userID)) return undefined
   // `elsewhere`: hotels that are restricted to their own networks. There, the notification has no record.
-  const { open, elsewhere } = visibleQuorls(db, session)
-  const quorlIDs = [...open, ...elsewhere]
+  const { accessibleIDs, elsewhere } = visibleQuorls(db, session)
+  const quorlIDs = [...accessibleIDs, ...elsewhere]
   if (!quorlIDs.includes(entry.quorlID)) return undefined
 
   const { record, text } = notification

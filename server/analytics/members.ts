@@ -34,7 +34,7 @@ export function analysableHotelRoutes(app: FastifyInstance) {
       JSON.stringify([...access.keys()]),
     )
     const session = sessionOf(request)
-    const memberQuorls = visibleQuorls(app.db, session).open
+    const memberQuorls = visibleQuorls(app.db, session).accessibleIDs
     const texts = textsFor(app.db, session.userID)
     return {
       success: true,

@@ -92,7 +92,7 @@ export function requireMetricAccess(
 export function managedQuorls(request: RequestContext): Set<number> {
   const { db } = request.server
   const session = sessionOf(request)
-  const { open } = visibleQuorls(db, session)
-  const rights = rightsTable(db, session.userID, open, ['read'])
-  return new Set(open.filter(quorlID => rights[quorlID]?.analytics?.read))
+  const { accessibleIDs } = visibleQuorls(db, session)
+  const rights = rightsTable(db, session.userID, accessibleIDs, ['read'])
+  return new Set(accessibleIDs.filter(quorlID => rights[quorlID]?.analytics?.read))
 }

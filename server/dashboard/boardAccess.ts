@@ -129,6 +129,6 @@ export function canSeeReferenced(
     const access = metricAccess(request, addedIDs)
     return addedIDs.every(quorlID => access.get(quorlID)?.has(tool))
   }
-  const { open: accessibleQuorls } = visibleQuorls(db, session)
-  return addedIDs.every(quorlID => accessibleQuorls.includes(quorlID))
+  const { accessibleIDs } = visibleQuorls(db, session)
+  return addedIDs.every(quorlID => accessibleIDs.includes(quorlID))
 }

@@ -86,7 +86,7 @@ export function boardReadRoutes(app: FastifyInstance) {
       .find(settings => settings.moduleType === 'activityStream')
     if (!streamSettings) return { success: true }
     const { streamType, streamQuorl } = streamSettings.config
-    const isAccessible = streamQuorl && visibleQuorls(db, session).open.includes(Number(streamQuorl))
+    const isAccessible = streamQuorl && visibleQuorls(db, session).accessibleIDs.includes(Number(streamQuorl))
     return {
       success: true,
       homeScreenStreamType: streamType,

@@ -24,7 +24,7 @@ export function metaRoutes(app: FastifyInstance) {
   app.get('/meta/getMetaTypes.json', (request): MetaTypes => {
     const rows = app.db.all<Row>(
       'SELECT ID, type, name, choices FROM metaTypes WHERE quorlID IN (SELECT value FROM json_each(?)) ORDER BY ID',
-      JSON.stringify(visibleQuorls(app.db, sessionOf(request)).open),
+      JSON.stringify(visibleQuorls(app.db, sessionOf(request)).accessibleIDs),
     )
     return { success: true, types: Object.fromEntries(rows.map(row => [row.ID, describe(row)])) }
   })

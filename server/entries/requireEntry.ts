@@ -38,7 +38,7 @@ export function requireEntry(request: RequestContext, entryRef: EntryRef): Entry
 
 /** For lists: finds the entries that this session may read, and caches them. */
 export function entryReader(db: Database, session: Session) {
-  const { open: quorlIDs } = visibleQuorls(db, session)
+  const { accessibleIDs: quorlIDs } = visibleQuorls(db, session)
   const readableEntries = new Map<string, Entry | undefined>()
   const isReadable = (entry: Entry) => quorlIDs.includes(entry.quorlID) && entry.mayRead(session.userID)
   return {

@@ -119,7 +119,7 @@ function listUserWorks(request: FastifyRequest<{ Body: UserWorksRequest }>): Wor
   const isOwnList = userID === session.userID
 
   const requestedIDs = [mainQuorlID, ...(body.otherQuorls ?? []).map(Number)]
-  const visibleIDs = visibleQuorls(db, session).open.filter(ID => requestedIDs.includes(ID))
+  const visibleIDs = visibleQuorls(db, session).accessibleIDs.filter(ID => requestedIDs.includes(ID))
   const access = accessByQuorl(db, session.userID, visibleIDs, flavour)
   const quorlIDs = [...access.keys()].filter(ID => {
     const { readOwn, readAll } = access.get(ID)!
@@ -147,7 +147,7 @@ function listOwnMaintenance(request: FastifyRequest<{ Querystring: { day: string
   // The request contains midnight on the device's clock. At noon, it is the same date in hotels of other time
   // zones.
   const { day } = localTime(Number(request.query.day) + noon, timezoneOf(db, userID))
-  const access = accessByQuorl(db, userID, visibleQuorls(db, session).open, 'ppm')
+  const access = accessByQuorl(db, userID, visibleQuorls(db, session).accessibleIDs, 'ppm')
   const quorlIDs = [...access.keys()].filter(ID => access.get(ID)!.readOwn)
   planAll(request, quorlIDs, 'ppm', day)
 

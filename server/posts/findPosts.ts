@@ -113,9 +113,9 @@ function sqlValues(
   request: ListRequest,
   period: Period,
 ): Record<string, string | number> {
-  const { open: accessibleQuorls } = visibleQuorls(db, session)
+  const { accessibleIDs } = visibleQuorls(db, session)
   const { quorlID, templateCategoryID } = request
-  const quorlIDs = quorlID ? accessibleQuorls.filter(ID => ID === Number(quorlID)) : accessibleQuorls
+  const quorlIDs = quorlID ? accessibleIDs.filter(ID => ID === Number(quorlID)) : accessibleIDs
   const categoryIDs = templateCategoryID ? nodesBelow(db, Number(templateCategoryID)) : []
   const values: Record<string, string | number> = {
     kind,

@@ -59,7 +59,7 @@ const changes = objectSchema<SaveIdeaCategoriesRequest>({
 function accessibleQuorls(request: FastifyRequest): number[] {
   const { db } = request.server
   const session = sessionOf(request)
-  return quorlsWithArea(db, session.userID, visibleQuorls(db, session).open, areas.idea.lock)
+  return quorlsWithArea(db, session.userID, visibleQuorls(db, session).accessibleIDs, areas.idea.lock)
 }
 
 /** Returns the hotels whose categories a request changes. Throws if one of the categories no longer exists. */

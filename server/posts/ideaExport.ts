@@ -68,7 +68,7 @@ const listSchema = listRequest(ideas)
 
 /** Returns the hotels whose ideas the user may export: all of them, or only the requested one. */
 function exportableQuorls({ server: { db }, session }: ReportContext, { quorlID }: ListRequest = {}): number[] {
-  const requested = visibleQuorls(db, session).open.filter(ID => !quorlID || ID === Number(quorlID))
+  const requested = visibleQuorls(db, session).accessibleIDs.filter(ID => !quorlID || ID === Number(quorlID))
   const rights = rightsTable(db, session.userID, requested, ['export'])
   return requested.filter(ID => rights[ID]?.idea?.export)
 }

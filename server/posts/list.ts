@@ -42,7 +42,7 @@ export function postListRoutes(app: FastifyInstance, description: PostDescriptio
       `SELECT tags FROM posts
        WHERE kind = $kind AND isTemplate = 0 AND tags != '' AND quorlID IN (SELECT value FROM json_each($quorls))
          AND ${mayReadPostSql}`,
-      { kind, reader: session.userID, quorls: JSON.stringify(visibleQuorls(db, session).open) },
+      { kind, reader: session.userID, quorls: JSON.stringify(visibleQuorls(db, session).accessibleIDs) },
     )
     return tagCloud(rows.map(({ tags }) => tags))
   })

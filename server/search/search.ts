@@ -53,8 +53,8 @@ export async function search(
   const { q = '', quorlID, sort, first, listingObj, ...period } = request
   // Chinese and Japanese keyboards also type digits and letters in full width.
   const normalizedText = withoutHyphens(q.normalize('NFKC'))
-  const { open: accessibleQuorls } = visibleQuorls(db, session)
-  const quorlIDs = quorlID ? accessibleQuorls.filter(ID => ID === Number(quorlID)) : accessibleQuorls
+  const { accessibleIDs } = visibleQuorls(db, session)
+  const quorlIDs = quorlID ? accessibleIDs.filter(ID => ID === Number(quorlID)) : accessibleIDs
   const typed = typedWords(normalizedText)
   if (!typed.length || !quorlIDs.length) return { typed, found: [], showMore: false }
 

@@ -47,8 +47,9 @@ interface Owned {
 function readAll<Row extends { quorlID: number }>(request: FastifyRequest, module: FieldModule, sql: string): Row[] {
   const { db } = request.server
   const session = sessionOf(request)
-  const { open } = visibleQuorls(db, session)
-  const quorlIDs = module === 'repair' ? quorlsWithArea(db, session.userID, open, areas.repair.lock) : open
+  const { accessibleIDs } = visibleQuorls(db, session)
+  const quorlIDs =
+    module === 'repair' ? quorlsWithArea(db, session.userID, accessibleIDs, areas.repair.lock) : accessibleIDs
   return db.all<Row>(
     `${sql} WHERE module = ? AND quorlID IN (SELECT value FROM json_each(?)) ORDER BY quorlID, folded(name), ID`,
     module,

@@ -28,14 +28,14 @@ export function usedTagRoutes(app: FastifyInstance) {
   for (const { path, versions, days, mayRead } of sources) {
     app.get(`/${path}/getTagCloud`, (request): TagCloud => {
       const session = sessionOf(request)
-      const { open } = visibleQuorls(db, session)
+      const { accessibleIDs } = visibleQuorls(db, session)
       const rows = db.all<{ eventID: number; tags: string }>(
         `SELECT max(eventID) AS eventID, tags
          FROM (SELECT ID, options ->> 'tags' AS tags FROM ${versions}
            WHERE options ->> 'tags' != '[]' ORDER BY ID DESC LIMIT ${maxSearchedVersions}) AS tagged
            JOIN ${days} ON versionID = tagged.ID
          WHERE quorlID IN (SELECT value FROM json_each(?)) GROUP BY tagged.ID`,
-        JSON.stringify(open),
+        JSON.stringify(accessibleIDs),
       )
       const readable = rows.filter(occurrence => mayRead(db, occurrence, session.userID))
       return tagCloud(readable.map(({ tags }) => (JSON.parse(tags) as string[]).join()))

@@ -15,7 +15,7 @@ import { NoAccessError } from './explainError.ts'
 /** Returns the requested hotel, or by default all hotels that the user may see. */
 export function requestedHotels(request: RequestContext, quorlID?: Id | null): number[] {
   if (Number(quorlID)) return [requireQuorl(request, Number(quorlID))]
-  return visibleQuorls(request.server.db, sessionOf(request)).open
+  return visibleQuorls(request.server.db, sessionOf(request)).accessibleIDs
 }
 
 /** Returns the hotels that a report covers. */
@@ -64,7 +64,7 @@ export function requireHotels(
 ): ReportAccess {
   const { createrID, quorlID, reportType } = schedule
   const context = { server: app, session: backgroundSession(app.db, createrID) }
-  const { open: memberQuorls } = visibleQuorls(app.db, context.session)
+  const { accessibleIDs: memberQuorls } = visibleQuorls(app.db, context.session)
   const reader = reportContext(context, quorlID)
   const quorlIDs = coveredQuorls(report, reader, params).filter(
     ID => report.includesAllHotels || memberQuorls.includes(ID),

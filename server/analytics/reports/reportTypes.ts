@@ -63,7 +63,7 @@ export function cachePerType<Found>(find: (type: string, quorlID: number) => Fou
  */
 export function createAccessCheck(request: RequestContext): (order: Order, quorlIDs: number[]) => boolean {
   const session = sessionOf(request)
-  const { open: memberQuorls } = visibleQuorls(request.server.db, session)
+  const { accessibleIDs: memberQuorls } = visibleQuorls(request.server.db, session)
   const hasPermission = cachePerType((type, quorlID) => canSchedule(request, type, quorlID))
   const reportOfType = cachePerType((type, quorlID) => reportOf(request.server, type, quorlID))
   return ({ quorlID, createrID, reportType, meta }, quorlIDs) => {
@@ -95,7 +95,7 @@ export function typesOfFilter(app: FastifyInstance, filter: string): string[] {
 function customReports(request: FastifyRequest): Report[] {
   const { db } = request.server
   const currentQuorl = namedQuorl(request)
-  const { open: memberIDs } = visibleQuorls(db, sessionOf(request))
+  const { accessibleIDs: memberIDs } = visibleQuorls(db, sessionOf(request))
   const otherQuorls = memberIDs.filter(ID => ID !== currentQuorl)
   const sortedQuorls = memberIDs.includes(currentQuorl) ? [...otherQuorls, currentQuorl] : otherQuorls
   return sortedQuorls.flatMap(ID => toolsOf(db, ID)).flatMap(reportsOfCustomTool)

@@ -46,8 +46,8 @@ export function checkAccess(app: FastifyInstance) {
     if (staysOpen) return
     requireCompletedSteps(app.db, request.session)
     // If the user doesn't belong to the named hotel, the route itself throws.
-    const { open, elsewhere } = visibleQuorls(app.db, request.session)
-    if (elsewhere.includes(namedQuorl(request))) rejectNetwork(request.session, open)
+    const { accessibleIDs, elsewhere } = visibleQuorls(app.db, request.session)
+    if (elsewhere.includes(namedQuorl(request))) rejectNetwork(request.session, accessibleIDs)
   })
 }
 
@@ -97,9 +97,9 @@ export function namedQuorl(request: FastifyRequest): number {
  */
 export function requireQuorl(request: RequestContext, quorlID: number | string): number {
   const session = sessionOf(request)
-  const { open, elsewhere } = visibleQuorls(request.server.db, session)
-  if (elsewhere.includes(Number(quorlID))) rejectNetwork(session, open)
-  if (!open.includes(Number(quorlID))) throw new HttpError(403, 'You don’t have access to this hotel')
+  const { accessibleIDs, elsewhere } = visibleQuorls(request.server.db, session)
+  if (elsewhere.includes(Number(quorlID))) rejectNetwork(session, accessibleIDs)
+  if (!accessibleIDs.includes(Number(quorlID))) throw new HttpError(403, 'You don’t have access to this hotel')
   return Number(quorlID)
 }
 

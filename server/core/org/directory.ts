@@ -7,7 +7,7 @@ import { unixNow } from '../time/time.ts'
 
 /** The hotels that a session may access. Every response is limited to them. */
 export interface VisibleQuorls {
-  open: number[]
+  accessibleIDs: number[]
   /** Hotels whose content is blocked in the current network. The directory still includes them. */
   elsewhere: number[]
   /** Hotels that are locked until an administrator approves this device. */
@@ -42,10 +42,10 @@ const isNetworkAllowed = (quorl: QuorlAccess, { isOwn, address }: ClientContext)
 /** Returns the hotels where the user works, by whether the session may access them. */
 export function visibleQuorls(db: Database, session: ClientContext & Pick<Session, 'userID'>): VisibleQuorls {
   const membershipsSql = "SELECT quorlID FROM memberships WHERE userID = ?2 AND isActivated != '0'"
-  const visible: VisibleQuorls = { open: [], elsewhere: [], locked: {} }
+  const visible: VisibleQuorls = { accessibleIDs: [], elsewhere: [], locked: {} }
   for (const quorl of readQuorlAccess(db, session, membershipsSql, session.userID)) {
     if (isLocked(quorl, session)) visible.locked[quorl.ID] = quorl.state ?? 'no_request'
-    else if (isNetworkAllowed(quorl, session)) visible.open.push(quorl.ID)
+    else if (isNetworkAllowed(quorl, session)) visible.accessibleIDs.push(quorl.ID)
     else visible.elsewhere.push(quorl.ID)
   }
   return visible
@@ -59,8 +59,8 @@ export const accessibleQuorls = (db: Database, client: ClientContext, quorlIDs: 
 
 /** Returns the hotels that the directory contains. It ignores the network restriction. */
 export function directoryQuorls(db: Database, session: Session): VisibleQuorls {
-  const { open, elsewhere, locked } = visibleQuorls(db, session)
-  return { open: [...open, ...elsewhere].sort((a, b) => a - b), elsewhere: [], locked }
+  const { accessibleIDs, elsewhere, locked } = visibleQuorls(db, session)
+  return { accessibleIDs: [...accessibleIDs, ...elsewhere].sort((a, b) => a - b), elsewhere: [], locked }
 }
 
 /** Call this after every change of hotels, users, groups or memberships. */

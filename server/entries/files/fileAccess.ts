@@ -36,7 +36,7 @@ export function mayOpenPool(db: Database, session: Session, poolID: number): (En
   const pool = poolRef(db, poolID)
   if (!pool) return undefined
   const entry = findEntry(db, pool)
-  if (!entry?.mayRead(userID) || !visibleQuorls(db, session).open.includes(entry.quorlID)) return undefined
+  if (!entry?.mayRead(userID) || !visibleQuorls(db, session).accessibleIDs.includes(entry.quorlID)) return undefined
   const { part } = pool
   const mayOpenFiles = entry.mayOpenFilesOf?.(userID, part) ?? true
   return mayOpenFiles ? { ...entry, part } : undefined

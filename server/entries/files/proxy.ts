@@ -15,7 +15,7 @@ const formats = ['image/jpeg', 'image/png', 'image/gif', 'image/webp']
 const allowsPictures = (db: Database, session: Session) =>
   !!db.get(
     `SELECT 1 FROM quorls WHERE ID IN (SELECT value FROM json_each(?)) AND options ->> 'hasHTTPImageFeature'`,
-    JSON.stringify(visibleQuorls(db, session).open),
+    JSON.stringify(visibleQuorls(db, session).accessibleIDs),
   )
 
 /**

@@ -52,7 +52,7 @@ export function filterByQuorl({
   session,
   texts: { t },
 }: ReportContext): Record<string, ReportFilterDefinition> {
-  const names = quorlNames(db, visibleQuorls(db, session).open)
+  const names = quorlNames(db, visibleQuorls(db, session).accessibleIDs)
   if (names.size < 2) return {}
   const options = Array.from(names, ([ID, name]) => ({ value: String(ID), label: name }))
   return { quorlID: filterByChoice(t('Quorl', 'home'), options) }

@@ -40,7 +40,9 @@ export function listTemplates(
   const { orderBy = 'titleAsc', count = 10, first = 0, editMode, search = '', ...filters } = request.body
   const { rootQuorlID, categoryIDs } = categoryFilter(db, Number(filters.templateCategoryID) || 0)
   const selectedQuorlID = Number(filters.targetQuorlID) || Number(filters.quorlID)
-  const selectedQuorls = selectedQuorlID ? [requireQuorl(request, selectedQuorlID)] : visibleQuorls(db, session).open
+  const selectedQuorls = selectedQuorlID
+    ? [requireQuorl(request, selectedQuorlID)]
+    : visibleQuorls(db, session).accessibleIDs
   const quorlIDs = rootQuorlID ? selectedQuorls.filter(ID => ID === rootQuorlID) : selectedQuorls
   const rows = db.all<TemplateRow>(
     `SELECT ${templateColumns} FROM templates

@@ -49,7 +49,7 @@ const locks: Record<keyof typeof treeRoutes, Lock | undefined> = {
 function accessibleQuorls(request: FastifyRequest, lock?: Lock): number[] {
   const { db } = request.server
   const session = sessionOf(request)
-  const { open: quorlIDs } = visibleQuorls(db, session)
+  const { accessibleIDs: quorlIDs } = visibleQuorls(db, session)
   return lock ? quorlsWithArea(db, session.userID, quorlIDs, lock) : quorlIDs
 }
 

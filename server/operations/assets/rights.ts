@@ -17,7 +17,7 @@ export const mayReadAssets = (db: Database, userID: number, quorlID: number): bo
 
 /** Returns the hotels whose assets the signed-in user may see. */
 export const assetQuorls = (db: Database, session: Session): number[] =>
-  visibleQuorls(db, session).open.filter(ID => mayReadAssets(db, session.userID, ID))
+  visibleQuorls(db, session).accessibleIDs.filter(ID => mayReadAssets(db, session.userID, ID))
 
 /** Whether the user may correct readings. The maintenance settings list these users ("u_12") and groups ("g_3"). */
 export function mayCorrectReadings(db: Database, userID: number, quorlID: number): boolean {

@@ -14,8 +14,8 @@ import { addTag, bindTag, findTag, findTagByCode, objectsOf, locationOfMachine, 
 function canPlaceTags(request: FastifyRequest, quorlID?: number): boolean {
   const { db } = request.server
   const session = sessionOf(request)
-  const { open } = visibleQuorls(db, session)
-  const quorlIDs = quorlID === undefined ? open : open.filter(ID => ID === quorlID)
+  const { accessibleIDs } = visibleQuorls(db, session)
+  const quorlIDs = quorlID === undefined ? accessibleIDs : accessibleIDs.filter(ID => ID === quorlID)
   return quorlIDs.some(ID => hasRight(db, session.userID, ID, 'tag', 'edit'))
 }
 

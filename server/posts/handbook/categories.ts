@@ -57,7 +57,7 @@ export function handbookCategoryRoutes(app: FastifyInstance) {
 
   app.get('/handbook/categories', (request, reply) => {
     const session = sessionOf(request)
-    const quorlIDs = quorlsWithArea(db, session.userID, visibleQuorls(db, session).open, 'noHandbook')
+    const quorlIDs = quorlsWithArea(db, session.userID, visibleQuorls(db, session).accessibleIDs, 'noHandbook')
     const visibleIDs = visibleCategories(db, session.userID, quorlIDs)
     // Users who see the same categories share a cached response.
     const cacheKey = `handbook/categories ${quorlIDs.join()} ${[...visibleIDs].join()}`

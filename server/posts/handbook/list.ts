@@ -79,7 +79,7 @@ const categoryRows = (db: Database, nodes: Node[], visibleIDs: Set<number>) =>
 function accessibleQuorls(request: FastifyRequest): number[] {
   const { db } = request.server
   const session = sessionOf(request)
-  return quorlsWithArea(db, session.userID, visibleQuorls(db, session).open, 'noHandbook')
+  return quorlsWithArea(db, session.userID, visibleQuorls(db, session).accessibleIDs, 'noHandbook')
 }
 
 /** Returns an article, unless the user may not read it. */

@@ -45,8 +45,8 @@ function momentResponse(request: FastifyRequest, ID: number): MomentAnswer {
 /** Returns a page of moments, newest first, and marks them as read. */
 function listMoments(db: Database, session: Session, { quorlID, createrID, first }: MomentsRequest): MomentsAnswer {
   const { userID } = session
-  const { open: accessibleQuorls } = visibleQuorls(db, session)
-  const requestedQuorls = quorlID ? accessibleQuorls.filter(ID => ID === Number(quorlID)) : accessibleQuorls
+  const { accessibleIDs } = visibleQuorls(db, session)
+  const requestedQuorls = quorlID ? accessibleIDs.filter(ID => ID === Number(quorlID)) : accessibleIDs
   const quorlIDs = requestedQuorls.filter(ID => maySeeMoments(db, userID, ID))
   const rows = db.all<MomentRow>(
     `SELECT * FROM moments

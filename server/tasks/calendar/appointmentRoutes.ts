@@ -36,8 +36,8 @@ export function singleAppointmentRoutes(app: FastifyInstance) {
     { schema: { body: objectSchema<AppointmentsRequest>({ start: timeSchema, end: timeSchema }) } },
     (request): AppointmentsAnswer => {
       const session = sessionOf(request)
-      const { open } = visibleQuorls(db, session)
-      return { success: true, events: appointmentsIn(db, session.userID, open, periodOf(request.body)) }
+      const { accessibleIDs } = visibleQuorls(db, session)
+      return { success: true, events: appointmentsIn(db, session.userID, accessibleIDs, periodOf(request.body)) }
     },
   )
 

@@ -89,6 +89,6 @@ export function calendars(app: FastifyInstance) {
   const { db } = app
   app.get('/calendar/calendarList.json', (request): CalendarListAnswer => {
     const session = sessionOf(request)
-    return { success: true, calendar: calendarRecords(db, session.userID, visibleQuorls(db, session).open) }
+    return { success: true, calendar: calendarRecords(db, session.userID, visibleQuorls(db, session).accessibleIDs) }
   })
 }

@@ -71,8 +71,8 @@ export function quorlsOfTemplate(request: RequestContext, subject: ChecklistDays
     optionsOf(occurrence).templateID ?? null,
   )
   const quorlIDs = new Set([occurrence.quorlID, ...withTemplate.map(({ quorlID }) => quorlID)])
-  const { open } = visibleQuorls(db, sessionOf(request))
-  return open.filter(quorlID => quorlIDs.has(quorlID))
+  const { accessibleIDs } = visibleQuorls(db, sessionOf(request))
+  return accessibleIDs.filter(quorlID => quorlIDs.has(quorlID))
 }
 
 /**
@@ -105,7 +105,7 @@ export function findChecklistDays(context: RequestContext, request: OccurrencesR
   if (rows.length > maxOccurrences)
     throw new HttpError(400, 'This is too much at once. Please choose a shorter period.')
 
-  const quorlIDs = visibleQuorls(db, session).open
+  const quorlIDs = visibleQuorls(db, session).accessibleIDs
   async function* batches() {
     for await (const batch of inBatches(rows, batchSize)) {
       const eventIDs = batch.map(({ eventID }) => eventID)

@@ -173,7 +173,7 @@ export const taskListPdf: PdfReport<TaskPdfRequest> = {
     const list = type === 'TASK' ? tasksList : listOfType(db, type)
     const view = { sort: sortOf(list, filters), now: unixNow(), timezone }
     // If the list contains several hotels, the locations are printed with their names.
-    const hotelOf = hotelLabels(db, Number(filters.quorlID) ? [] : visibleQuorls(db, session).open)
+    const hotelOf = hotelLabels(db, Number(filters.quorlID) ? [] : visibleQuorls(db, session).accessibleIDs)
     const rowsBySection = new Map<string, TableCell[][]>()
     for await (const events of eventsOf(reader, list, filters)) {
       const printedEvents = pdfOption.checklist ? withChecklists(db, session.userID, events) : events

@@ -21,7 +21,7 @@ export interface Reader {
 /** Returns the user with all hotels in which they have access to the list. */
 export const listReaderOf = (db: Database, session: Session, list: TaskList): Reader => ({
   userID: session.userID,
-  quorls: reachInQuorls(db, session.userID, list, visibleQuorls(db, session).open),
+  quorls: reachInQuorls(db, session.userID, list, visibleQuorls(db, session).accessibleIDs),
   timezone: timezoneOf(db, session.userID),
 })
 
