@@ -1,6 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import { timezoneOfQuorl } from '../core/org/people.ts'
-import { namedQuorl } from '../core/org/access.ts'
+import { currentQuorl } from '../core/org/access.ts'
 import { idSchema } from '../core/requests/schemas.ts'
 import { localTime } from '../core/time/localTime.ts'
 import type { DayRange } from './metric.ts'
@@ -15,7 +15,7 @@ export const allDays: DayRange = { first: 0, last: Number.MAX_SAFE_INTEGER }
  * range is open.
  */
 export function rangeOfTimes(request: FastifyRequest, start?: number, end?: number): DayRange {
-  const timezone = timezoneOfQuorl(request.server.db, namedQuorl(request))
+  const timezone = timezoneOfQuorl(request.server.db, currentQuorl(request))
   return {
     first: start === undefined ? allDays.first : localTime(start, timezone).day,
     last: end === undefined ? allDays.last : localTime(end, timezone).day,

@@ -9,7 +9,7 @@ import { metricAccess } from '../analytics/rights.ts'
 import type { Database } from '../core/data/database.ts'
 import { visibleQuorls } from '../core/org/directory.ts'
 import { rightsTable } from '../core/org/rights.ts'
-import { quorlOf, sessionOf } from '../core/org/access.ts'
+import { requireCurrentQuorl, sessionOf } from '../core/org/access.ts'
 import { HttpError } from '../core/httpError.ts'
 import { calendarFor } from '../tasks/calendar/rights.ts'
 
@@ -27,7 +27,7 @@ export interface BoardAccess extends BoardRights {
 export function boardAccess(request: FastifyRequest): BoardAccess {
   const { db } = request.server
   const { userID } = sessionOf(request)
-  const quorlID = quorlOf(request)
+  const quorlID = requireCurrentQuorl(request)
   const hotels = hotelsOfUser(db, userID)
   const currentHotel = hotels.find(({ ID }) => ID === quorlID)!
   if (!currentHotel.products.includes('dashboard')) throw new HttpError(403, 'This no longer exists.')

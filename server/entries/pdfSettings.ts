@@ -1,7 +1,7 @@
 import type { Id } from '../../api/common.ts'
 import type { PdfSettings } from '../../api/entries/pdf.ts'
 import type { FastifyInstance } from 'fastify'
-import { quorlOf, requireQuorl } from '../core/org/access.ts'
+import { requireCurrentQuorl, requireQuorl } from '../core/org/access.ts'
 import { idSchema, objectSchema } from '../core/requests/schemas.ts'
 
 const defaultParts = {
@@ -21,7 +21,7 @@ export function pdfSettingRoutes(app: FastifyInstance) {
     { schema: { body: objectSchema<{ quorlID?: Id }>({}, { quorlID: idSchema }) } },
     (request): PdfSettings => {
       const { quorlID } = request.body
-      const printingQuorlID = quorlID ? requireQuorl(request, quorlID) : quorlOf(request)
+      const printingQuorlID = quorlID ? requireQuorl(request, quorlID) : requireCurrentQuorl(request)
       const { name } = app.db.get<{ name: string }>('SELECT name FROM quorls WHERE ID = ?', printingQuorlID)!
       return {
         success: true,

@@ -1,7 +1,7 @@
 import type { ConnectForProfile } from '../../../api/account/account.ts'
 import type { FastifyInstance } from 'fastify'
 import { isAdmin } from '../../core/org/rights.ts'
-import { quorlOf, sessionOf } from '../../core/org/access.ts'
+import { requireCurrentQuorl, sessionOf } from '../../core/org/access.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { connectedGroups } from '../profile/memberships.ts'
 
@@ -9,7 +9,7 @@ export function connectionRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.get('/admin/getConnectForProfile.json', (request): ConnectForProfile => {
-    const quorlID = quorlOf(request)
+    const quorlID = requireCurrentQuorl(request)
     const { userID } = sessionOf(request)
     if (!isAdmin(db, userID, quorlID)) throw new HttpError(403, 'You don’t have permission to do this.')
     const connectClearances: ConnectForProfile['connectClearances'] = {}

@@ -2,7 +2,7 @@ import type { SecuritySettings, SecuritySettingsForUser } from '../../../api/acc
 import type { Id } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { policiesForUser, policiesOf } from '../../core/accounts/passwordPolicy.ts'
-import { quorlOf } from '../../core/org/access.ts'
+import { requireCurrentQuorl } from '../../core/org/access.ts'
 import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
 import { requireEditing } from '../profile/profileRights.ts'
 
@@ -11,7 +11,7 @@ export function securityRoutes(app: FastifyInstance) {
 
   app.get('/admin/getSecuritySettings', (request): SecuritySettings => ({
     success: true,
-    settings: { settings: policiesOf(db, quorlOf(request)) },
+    settings: { settings: policiesOf(db, requireCurrentQuorl(request)) },
   }))
 
   app.post(

@@ -5,7 +5,7 @@ import type { Database } from '../../core/data/database.ts'
 import { directoryQuorls, invalidateUser } from '../../core/org/directory.ts'
 import { hiddenFields, quorlOptions, readPerson } from '../../core/org/people.ts'
 import { hasRight, isAdmin } from '../../core/org/rights.ts'
-import { namedQuorl, requireQuorl, sessionOf } from '../../core/org/access.ts'
+import { currentQuorl, requireQuorl, sessionOf } from '../../core/org/access.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { idSchema, objectSchema, stringSchema, unused } from '../../core/requests/schemas.ts'
 import { absenceErrors, saveAbsence } from './absencePlan.ts'
@@ -156,7 +156,7 @@ function saveMemberships(request: ChangeRequest): boolean {
   // `isExternal` lists the locked areas of an external user, and is null for internal ones. `former` has the values when
   // the form was opened.
   const { groups, isExternal, connect, former = {} } = request.body
-  const quorlID = namedQuorl(request)
+  const quorlID = currentQuorl(request)
   // The form may send these fields for every user: ignore them unless an administrator has sent them.
   const hasMemberships = groups || isExternal !== undefined || connect
   if (!hasMemberships || !isAdmin(db, adminID, quorlID)) return false

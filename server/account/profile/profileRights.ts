@@ -2,7 +2,7 @@ import type { Id } from '../../../api/common.ts'
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { hasRight, isAdmin, isMainAdmin, requireRight } from '../../core/org/rights.ts'
-import { namedQuorl, requireQuorl, sessionOf } from '../../core/org/access.ts'
+import { currentQuorl, requireQuorl, sessionOf } from '../../core/org/access.ts'
 import { formError, HttpError } from '../../core/httpError.ts'
 import { textsForRequest } from '../../core/texts.ts'
 
@@ -61,7 +61,7 @@ export function isGuestHere(request: FastifyRequest, person: Id): boolean {
   const { db } = request.server
   const ownID = sessionOf(request).userID
   const userID = Number(person)
-  const quorlID = namedQuorl(request)
+  const quorlID = currentQuorl(request)
   const homeID = homeOf(db, userID)
   if (userID === ownID || homeID === undefined || homeID === quorlID) return false
   if (!isMember(db, userID, quorlID) || !isAdmin(db, ownID, quorlID)) return false

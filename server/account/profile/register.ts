@@ -2,7 +2,7 @@ import type { RegisterAnswer, RegisterRequest } from '../../../api/account/accou
 import { passwordPolicy } from '../../../api/account/passwordPolicy.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { publicBaseUrl } from '../../core/requests/address.ts'
-import { quorlOf, sessionOf } from '../../core/org/access.ts'
+import { requireCurrentQuorl, sessionOf } from '../../core/org/access.ts'
 import { runIdempotent } from '../../core/requests/idempotency.ts'
 import type { Database } from '../../core/data/database.ts'
 import { invalidateUser } from '../../core/org/directory.ts'
@@ -35,7 +35,7 @@ export function registrationRoutes(app: FastifyInstance) {
 async function registerUser(request: FastifyRequest<{ Body: RegisterRequest }>): Promise<RegisterAnswer> {
   const { server: app, body } = request
   const { db } = app
-  const quorlID = quorlOf(request)
+  const quorlID = requireCurrentQuorl(request)
   const adminID = sessionOf(request).userID
   if (!isAdmin(db, adminID, quorlID)) throw new HttpError(403, 'You don’t have permission to do this.')
 

@@ -1,6 +1,6 @@
 import type { DaysInTexts, EntryChartRequest } from '../../../api/analytics/entryCharts.ts'
 import type { FastifyRequest } from 'fastify'
-import { namedQuorl, type RequestContext } from '../../core/org/access.ts'
+import { currentQuorl, type RequestContext } from '../../core/org/access.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { optionalIdSchema, nullableStringSchema } from '../../core/requests/schemas.ts'
 import { parseDay } from '../../core/time/localTime.ts'
@@ -30,7 +30,7 @@ export function requireEntries(
 
 /** Returns the hotel of a chart, by default the one that is open in the app. */
 export const requestedHotel = (request: FastifyRequest, { quorlID }: EntryChartRequest): number =>
-  Number(quorlID) || namedQuorl(request)
+  Number(quorlID) || currentQuorl(request)
 
 const day = nullableStringSchema(20)
 export const dateProperties = { minDate: day, maxDate: day }

@@ -6,7 +6,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { visibleQuorls } from '../../core/org/directory.ts'
 import { hasRight } from '../../core/org/rights.ts'
 import { toolsOf } from '../../core/org/tools.ts'
-import { namedQuorl, requireQuorl, sessionOf, type RequestContext } from '../../core/org/access.ts'
+import { currentQuorl, requireQuorl, sessionOf, type RequestContext } from '../../core/org/access.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { optionalIdSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { textsFor } from '../../core/texts.ts'
@@ -94,10 +94,10 @@ export function typesOfFilter(app: FastifyInstance, filter: string): string[] {
  */
 function customReports(request: FastifyRequest): Report[] {
   const { db } = request.server
-  const currentQuorl = namedQuorl(request)
+  const currentID = currentQuorl(request)
   const { accessibleIDs: memberIDs } = visibleQuorls(db, sessionOf(request))
-  const otherQuorls = memberIDs.filter(ID => ID !== currentQuorl)
-  const sortedQuorls = memberIDs.includes(currentQuorl) ? [...otherQuorls, currentQuorl] : otherQuorls
+  const otherQuorls = memberIDs.filter(ID => ID !== currentID)
+  const sortedQuorls = memberIDs.includes(currentID) ? [...otherQuorls, currentID] : otherQuorls
   return sortedQuorls.flatMap(ID => toolsOf(db, ID)).flatMap(reportsOfCustomTool)
 }
 
@@ -133,7 +133,7 @@ export function reportTypes(app: FastifyInstance) {
     },
     (request): ReportFiltersAnswer => {
       const { reportType, quorlID, meta = {} } = request.body
-      const hotelID = requireQuorl(request, Number(quorlID) || namedQuorl(request))
+      const hotelID = requireQuorl(request, Number(quorlID) || currentQuorl(request))
       const report = reportOf(app, reportType, hotelID)
       const reader = reportContext(request, hotelID)
       const params = (meta.filters ?? {}) as never

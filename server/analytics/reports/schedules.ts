@@ -14,7 +14,7 @@ import { rm } from 'node:fs/promises'
 import { hashOf } from '../../core/accounts/secrets.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/org/people.ts'
-import { namedQuorl, requireQuorl, sessionOf, type RequestContext } from '../../core/org/access.ts'
+import { currentQuorl, requireQuorl, sessionOf, type RequestContext } from '../../core/org/access.ts'
 import { outdatedVersionError, HttpError } from '../../core/httpError.ts'
 import {
   idSchema,
@@ -140,7 +140,7 @@ function isTimeZone(name: string): boolean {
 /** Validates the form and returns it as a row. */
 function parseForm(request: FastifyRequest<{ Body: ReportScheduleForm }>, previous?: ScheduleRow) {
   const { body } = request
-  const quorlID = requireQuorl(request, Number(body.quorlID) || previous?.quorlID || namedQuorl(request))
+  const quorlID = requireQuorl(request, Number(body.quorlID) || previous?.quorlID || currentQuorl(request))
   if (!canSchedule(request, body.reportType, quorlID)) throw new HttpError(403, 'You don’t have permission to do this.')
 
   const time = parseTime(request, quorlID, previous)

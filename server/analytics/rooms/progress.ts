@@ -2,7 +2,7 @@ import { hasValue, type Answer, type Id } from '../../../api/common.ts'
 import type { RoomCounts, WorkCounts } from '../../../api/analytics/rooms.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { timezoneOfQuorl } from '../../core/org/people.ts'
-import { namedQuorl } from '../../core/org/access.ts'
+import { currentQuorl } from '../../core/org/access.ts'
 import { idSchema, optionalIdSchema, objectSchema, stringSchema, timeSchema } from '../../core/requests/schemas.ts'
 import { localTime } from '../../core/time/localTime.ts'
 import { secondsPerHour } from '../../core/time/time.ts'
@@ -26,7 +26,7 @@ function countWorks(request: FastifyRequest<{ Body: WorksRequest }>): Answer & {
   const { routineType, userID } = request.body
   const { quorlID, flavours } = requireRoomMetrics(request, request.body.quorlID)
   // The day is sent as midnight of the user's time zone. At noon, hotels in nearby time zones have the same date.
-  const { day } = localTime(request.body.day + 12 * secondsPerHour, timezoneOfQuorl(db, namedQuorl(request)))
+  const { day } = localTime(request.body.day + 12 * secondsPerHour, timezoneOfQuorl(db, currentQuorl(request)))
   for (const flavour of flavours) planDay(db, quorlID, flavour, day)
   const hasAssignees = !hasValue(basicSettingsOf(db, quorlID, 'housekeeping').deactivateWorkAllocation)
   const result = db.all<WorkCounts>(

@@ -2,7 +2,7 @@ import type { Answer, Id } from '../../../api/common.ts'
 import { timeBucketTypes, timeBucketOf, type TimeBucket } from '../../../api/analytics/timeBuckets.ts'
 import type { WorkDuration } from '../../../api/analytics/rooms.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { namedQuorl } from '../../core/org/access.ts'
+import { currentQuorl } from '../../core/org/access.ts'
 import { optionalIdSchema, objectSchema, stringSchema, timeSchema } from '../../core/requests/schemas.ts'
 import { rangeOfTimes } from '../requests.ts'
 import type { Kind } from './jobs.ts'
@@ -27,7 +27,7 @@ function listDurations(
   request: FastifyRequest<{ Body: DurationsRequest }>,
 ): Answer & { statusStatistics: WorkDuration[] } {
   const { routineType, startDate, endDate, groupBy } = request.body
-  const { quorlID, flavours } = requireRoomMetrics(request, request.body.quorlID || namedQuorl(request))
+  const { quorlID, flavours } = requireRoomMetrics(request, request.body.quorlID || currentQuorl(request))
   const kind = kinds.get(routineType)
   // There are no metrics for other routines, and none for maintenance.
   if (!kind || !flavours.includes('housekeeping')) return { success: true, statusStatistics: [] }

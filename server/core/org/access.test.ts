@@ -2,7 +2,7 @@ import type { FastifyRequest } from 'fastify'
 import { expect, test } from 'vitest'
 import { openHotel } from '../../testing/fixture.ts'
 import { findSession } from '../accounts/sessions.ts'
-import { quorlOf } from './access.ts'
+import { requireCurrentQuorl } from './access.ts'
 
 const json = { 'content-type': 'application/json' }
 
@@ -64,7 +64,7 @@ test("the app names the current quorl, which has to be one of the user's", async
   const { app, enter } = await openHotel()
   const quorlAs = (userID: number, quorl?: string) => {
     const session = findSession(app.db, enter(userID)['x-si'])
-    return quorlOf({ server: app, session, headers: { 'x-quorl': quorl } } as unknown as FastifyRequest)
+    return requireCurrentQuorl({ server: app, session, headers: { 'x-quorl': quorl } } as unknown as FastifyRequest)
   }
   expect([quorlAs(1), quorlAs(1, ''), quorlAs(1, '2'), quorlAs(2, '1')]).toEqual([1, 1, 2, 1])
   for (const foreign of ['2', '7', 'x']) expect(() => quorlAs(2, foreign)).toThrow('access')

@@ -47,7 +47,7 @@ export function checkAccess(app: FastifyInstance) {
     requireCompletedSteps(app.db, request.session)
     // If the user doesn't belong to the named hotel, the route itself throws.
     const { accessibleIDs, elsewhere } = visibleQuorls(app.db, request.session)
-    if (elsewhere.includes(namedQuorl(request))) rejectNetwork(request.session, accessibleIDs)
+    if (elsewhere.includes(currentQuorl(request))) rejectNetwork(request.session, accessibleIDs)
   })
 }
 
@@ -84,9 +84,9 @@ function rejectNetwork({ address }: Session, accessible: number[]): never {
 
 /**
  * Returns the hotel that the app names in the header "x-quorl", or else the user's home hotel. This doesn't check
- * access: use `quorlOf()` or `requireQuorl()` for that.
+ * access: use `requireCurrentQuorl()` or `requireQuorl()` for that.
  */
-export function namedQuorl(request: FastifyRequest): number {
+export function currentQuorl(request: FastifyRequest): number {
   const named = Number(request.headers['x-quorl'] ?? 0)
   return named === 0 ? sessionOf(request).homequorlID : named
 }
@@ -104,4 +104,4 @@ export function requireQuorl(request: RequestContext, quorlID: number | string):
 }
 
 /** Returns the hotel that is open in the app. Throws if the user has no access to it. */
-export const quorlOf = (request: FastifyRequest): number => requireQuorl(request, namedQuorl(request))
+export const requireCurrentQuorl = (request: FastifyRequest): number => requireQuorl(request, currentQuorl(request))

@@ -1,7 +1,7 @@
 import type { PdfRequest } from '../../../api/entries/pdf.ts'
 import type { FastifyInstance, FastifyReply } from 'fastify'
 import type { SheetSettings } from '../../core/documents/spreadsheet.ts'
-import { namedQuorl } from '../../core/org/access.ts'
+import { currentQuorl } from '../../core/org/access.ts'
 import { objectSchema, stringSchema, nullableStringSchema } from '../../core/requests/schemas.ts'
 import { contentDisposition } from '../files/download.ts'
 import { renderPdf, renderSheet } from './renderReport.ts'
@@ -39,7 +39,7 @@ export function tableRoute<Parameters>(
   app.post(path, { schema: { body } }, async (request, reply) => {
     const parameters = request.body as Parameters & Record<string, SheetSettings['format'] | undefined>
     const { [formatKey]: format } = parameters
-    const reader = reportContext(request, namedQuorl(request))
+    const reader = reportContext(request, currentQuorl(request))
     const file = await renderSheet(await report.table(reader, parameters), reader, { format, asAnswer: true })
     return reply.type(format === 'csv' ? 'application/json' : 'text/plain').send(file)
   })
@@ -75,7 +75,7 @@ export function pdfRoute<Parameters>(
   app.post(path, { schema: pdfRouteSchema(report.parameterSchema, source) }, async (request, reply) => {
     const body = request.body as Parameters & PdfRequest
     const parameters = source === 'body' ? body : { ...(request[source] as Parameters), ...body }
-    const reader = reportContext(request, namedQuorl(request))
+    const reader = reportContext(request, currentQuorl(request))
     const content = await report.content(reader, parameters)
     return sendPdf(reply, content, reader, body)
   })

@@ -8,7 +8,7 @@ import type {
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { hasRight, requireRight } from '../../core/org/rights.ts'
-import { quorlOf, sessionOf } from '../../core/org/access.ts'
+import { requireCurrentQuorl, sessionOf } from '../../core/org/access.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { textsFor } from '../../core/texts.ts'
@@ -67,13 +67,16 @@ function writeRooms(db: Database, typeID: number, quorlID: number, roomTypes: Li
 
 /** Returns the hotel in the request, or else the current one. Throws if the user may not configure its minibars. */
 const requireConfigurableQuorl = (request: FastifyRequest, { quorlID }: { quorlID?: Id } = {}): number =>
-  requireRight(request, quorlID ?? quorlOf(request), 'minibar', 'administrate')
+  requireRight(request, quorlID ?? requireCurrentQuorl(request), 'minibar', 'administrate')
 
 /**
  * Returns the hotel in the request, or else the current one. Throws if the user may not see its prices: that is for
  * users who charge them or edit them.
  */
-function requirePriceAccess(request: FastifyRequest, { quorlID = quorlOf(request) }: { quorlID?: Id } = {}): number {
+function requirePriceAccess(
+  request: FastifyRequest,
+  { quorlID = requireCurrentQuorl(request) }: { quorlID?: Id } = {},
+): number {
   const mayUse = hasRight(request.server.db, sessionOf(request).userID, Number(quorlID), 'minibar', 'use')
   return requireRight(request, quorlID, 'minibar', mayUse ? 'use' : 'administrate')
 }

@@ -5,7 +5,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/org/directory.ts'
 import { quorlsWithArea } from '../../core/org/rights.ts'
-import { namedQuorl, sessionOf } from '../../core/org/access.ts'
+import { currentQuorl, sessionOf } from '../../core/org/access.ts'
 import { optionalIdSchema, objectSchema, scalarSchema, nullableStringSchema } from '../../core/requests/schemas.ts'
 import { tagCloud } from '../../entries/tagCloud.ts'
 import { categoryRow, visibleCategories, rootOf } from './categoryTree.ts'
@@ -137,7 +137,7 @@ function listContents(
   const { db } = request.server
   const { userID } = sessionOf(request)
   const visibleIDs = visibleCategories(db, userID, quorlIDs)
-  const quorlID = Number(filters.quorlID) || namedQuorl(request)
+  const quorlID = Number(filters.quorlID) || currentQuorl(request)
   const categoryID = Number(filters.categoryID) || article?.categoryID || 0
   if (!categoryID && !filters.quorlID) {
     const handbooks = handbooksIn(db, quorlIDs, visibleIDs, quorlID)
