@@ -36,9 +36,9 @@ function printPoll(poll: PollRecord, { t }: Texts): PdfPart[] {
 /** Prints a text with its pictures. Returns its other files separately, since other parts may come before them. */
 async function printText(dataDir: string, html: string, attachments: AttachmentRecord[], options: PdfOptions) {
   const files = options.attachements ? attachments : []
-  const { pictures, others } = await picturesIn(dataDir, html, files)
+  const { pictures, otherFiles } = await picturesIn(dataDir, html, files)
   const text: PdfPart = { html, pictures }
-  return { text, files: await printedFiles(dataDir, others, options.picturesPerRow) }
+  return { text, files: await printedFiles(dataDir, otherFiles, options.picturesPerRow) }
 }
 
 /** The PDF of a post, with its comments if the user wants them. */

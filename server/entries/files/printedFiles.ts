@@ -31,7 +31,7 @@ export async function picturesIn(dataDir: string, html: string, files: Attachmen
     const picture = await printablePicture(pathOf(dataDir, fileName))
     if (picture) pictures[basename(fileName)] = picture
   }
-  return { pictures, others: files.filter(({ fileName }) => !(basename(fileName) in pictures)) }
+  return { pictures, otherFiles: files.filter(({ fileName }) => !(basename(fileName) in pictures)) }
 }
 
 /** Width of a row of pictures in points: that of an upright page without its margins. */

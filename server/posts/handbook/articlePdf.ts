@@ -35,7 +35,7 @@ export const articlePdf: PdfReport<{ ID: Id; version?: VersionNumber }> = {
     const formatter = createFormatter(db, { people: [createrID, ...approvers] }, texts, timezone)
     const files = options.attachements ? poolsOf(db, articleRef(article)).get(partOf(version))?.attachements : undefined
     const html = textOf(db, version)
-    const { pictures, others: otherFiles } = await picturesIn(settings.dataDir, html, files ?? [])
+    const { pictures, otherFiles } = await picturesIn(settings.dataDir, html, files ?? [])
 
     const parts: PdfPart[] = [{ text: title, style: 'title' }]
     if (options.description) {
