@@ -35,16 +35,16 @@ export const postForm = objectSchema(
   },
 )
 
-/** Returns the invalid fields. Drafts may be incomplete. */
+/** Returns the invalid fields. Drafts may be incomplete. `isTextOptional`: files are enough. */
 export function invalidFields(
   { title, text, tags = '', type }: Pick<SavePostRequest, 'title' | 'text' | 'tags' | 'type'>,
-  hasFiles: boolean,
+  { isTextOptional }: { isTextOptional: boolean },
 ) {
   const mayBeIncomplete = type === 'TEMPLATE'
   const hasTitle = title.trim() !== ''
   const fields = [
     { name: 'title' as const, valid: (hasTitle || mayBeIncomplete) && title.length <= maxTitleLength },
-    { name: 'text' as const, valid: mayBeIncomplete || hasFiles || hasContent(text) },
+    { name: 'text' as const, valid: mayBeIncomplete || isTextOptional || hasContent(text) },
     { name: 'tags' as const, valid: tags.split(',').every(tag => tag.length <= 100) },
   ]
   return fields.filter(field => !field.valid)

@@ -204,7 +204,7 @@ const filesOf = (db: Database, { kind, ID }: Pick<PostRow, 'kind' | 'ID'>) =>
 /** Returns the invalid fields of the form. `files` are those that the post has after saving. */
 function findInvalidFields(body: SavePostRequest, kind: PostKind, files: { hidden?: Flag }[]) {
   const isTextOptional = !postRules[kind].needsText && files.some(({ hidden }) => !hasValue(hidden))
-  return invalidFields(body, isTextOptional)
+  return invalidFields(body, { isTextOptional })
 }
 
 /** Returns the row of a post as the user wants to save it. `previous` is undefined for a new post. */

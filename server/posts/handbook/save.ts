@@ -99,7 +99,7 @@ function saveArticle(request: SaveRequest, quorlID: number, previous?: ArticleRo
   const { body, server } = request
   const { db } = server
   const { userID } = sessionOf(request)
-  const fields = invalidFields(body, hasFiles(request, previous))
+  const fields = invalidFields(body, { isTextOptional: hasFiles(request, previous) })
   if (fields.length) {
     return { success: false, error: 'validationFailure', dataValidation: { fields } } as SaveArticleAnswer
   }
