@@ -86,23 +86,20 @@ export function postToPublicUrl(
 interface FetchOptions {
   /** Headers for the server in the URL. They are dropped on a redirect to another server. */
   headers?: Record<string, string>
-  /** Timeout for the whole response, in milliseconds. */
-  patience?: number
+  /** Timeout for the whole response. */
+  timeoutMs?: number
 }
 
 /** Thrown if the response has another status than 200. */
 export class UnexpectedStatus extends Error {
-  answered: number
+  status: number
   constructor(status: number) {
     super(`Status ${status}`)
-    this.answered = status
+    this.status = status
   }
 }
 
-function request(
-  url: URL,
-  { headers, patience: timeoutMs = defaultTimeoutMs }: FetchOptions,
-): Promise<IncomingMessage> {
+function request(url: URL, { headers, timeoutMs = defaultTimeoutMs }: FetchOptions): Promise<IncomingMessage> {
   if (!['http:', 'https:'].includes(url.protocol) || isPrivateIp(url)) {
     return Promise.reject(new Error('Not outside'))
   }

@@ -59,7 +59,7 @@ export function findWiki({ wikiUrl, wikiKey }: FastifyInstance['settings']): Wik
     // Pages may show pictures from other hosts, which must not get the key.
     read: (address, limit) =>
       fetchPublicUrl(address, limit, {
-        patience: timeoutMs,
+        timeoutMs,
         headers: new URL(address).origin === origin ? headers : undefined,
       }),
   }
@@ -78,7 +78,7 @@ function isWikiResponse(value: unknown): value is WikiResponse {
 async function requestPages(wiki: Wiki, address: string, log: FastifyBaseLogger): Promise<WikiResponse> {
   const content = await wiki.read(address, maxResponseBytes).catch((error: Error) => {
     log.warn({ err: error }, 'The wiki can’t be read')
-    const isUnauthorized = error instanceof UnexpectedStatus && [401, 403].includes(error.answered)
+    const isUnauthorized = error instanceof UnexpectedStatus && [401, 403].includes(error.status)
     throw isUnauthorized
       ? new HttpError(424, 'The wiki is blocking this server. Please tell the person who manages the server.')
       : new HttpError(424, 'The wiki can’t be reached at the moment. Please try again later.')
