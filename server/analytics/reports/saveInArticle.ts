@@ -55,7 +55,7 @@ export async function saveInArticle(
     addStored(db, stored, { ticket: session.ticket, title, createrID })
     const { tags, comments } = version
     const text = { title: version.title, tags, comments, text: textOf(db, version) }
-    saveText(db, article, text, { userID: createrID, ticket, hash: null }, true)
+    saveText(db, article, text, { userID: createrID, ticket, hash: null }, { getsNewNumber: true })
     markDone()
   })
 }

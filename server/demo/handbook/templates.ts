@@ -46,7 +46,7 @@ export function fillArticleTemplates({ db, now, personNamed }: DemoContext) {
       articleRow(db, ID)!,
       { title: '', text, tags: '', comments: null },
       { userID: createrID, hash: null },
-      true,
+      { getsNewNumber: true },
     )
     db.insert('templates', {
       type: 'article',

@@ -5,8 +5,8 @@ export interface Situation {
   isTemplate: boolean
   /** Whether the text needs approvals besides that of its author. */
   needsApproval: boolean
-  /** Whether the author wants a new version number for this change. */
-  isNew: boolean
+  /** Whether the version gets a new number, such as 2.0, even if it needs no approval. */
+  getsNewNumber: boolean
   /** The version that is pending or was declined. `isContinued` means that the form started with its text. */
   pending?: Pick<VersionRow, 'approval'> & { isContinued: boolean; isOwn: boolean }
 }
@@ -34,12 +34,12 @@ export interface Situation {
 export function choosePlacement({
   isTemplate,
   needsApproval,
-  isNew,
+  getsNewNumber,
   pending,
 }: Situation): 'same' | 'pending' | 'new' | 'small' | 'taken' {
   if (isTemplate) return 'same'
   if (pending?.isContinued) return pending.isOwn ? 'pending' : 'new'
   // This applies even if no approval is needed any more: the pending changes are then published within a minute.
   if (pending?.approval === 'pending') return 'taken'
-  return needsApproval || isNew ? 'new' : 'small'
+  return needsApproval || getsNewNumber ? 'new' : 'small'
 }

@@ -44,7 +44,7 @@ test.for<[approval: 'approved' | 'pending' | 'declined', isApprover: boolean, us
 )
 
 test.for<[what: string, situation: Partial<Situation>, place: ReturnType<typeof choosePlacement>]>([
-  ['a new version', { isNew: true }, 'new'],
+  ['a new version', { getsNewNumber: true }, 'new'],
   ['a small change', {}, 'small'],
   ['a small change that needs approval', { needsApproval: true }, 'new'],
   [
@@ -64,7 +64,7 @@ test.for<[what: string, situation: Partial<Situation>, place: ReturnType<typeof 
   ],
   [
     'changes while those of somebody else are pending',
-    { needsApproval: true, isNew: true, pending: { approval: 'pending', isContinued: false, isOwn: false } },
+    { needsApproval: true, getsNewNumber: true, pending: { approval: 'pending', isContinued: false, isOwn: false } },
     'taken',
   ],
   [
@@ -72,7 +72,7 @@ test.for<[what: string, situation: Partial<Situation>, place: ReturnType<typeof 
     { needsApproval: true, pending: { approval: 'declined', isContinued: false, isOwn: false } },
     'new',
   ],
-  ['a template', { isTemplate: true, isNew: true }, 'same'],
+  ['a template', { isTemplate: true, getsNewNumber: true }, 'same'],
 ])('where a text is stored: %s', ([, situation, place]) =>
-  expect(choosePlacement({ isTemplate: false, needsApproval: false, isNew: false, ...situation })).toBe(place),
+  expect(choosePlacement({ isTemplate: false, needsApproval: false, getsNewNumber: false, ...situation })).toBe(place),
 )

@@ -127,7 +127,7 @@ function saveArticle(request: SaveRequest, quorlID: number, previous?: ArticleRo
     writePeople(db, { ID, quorlID }, 'notify', { user: body.recipients, group: body.groupRecipients })
     if (body.langGroup && !isTemplate) joinGroup(request, articleRow(db, ID)!, body.langGroup)
     const author = { userID, ticket: body.ticket, hash: null }
-    saveText(db, articleRow(db, ID)!, text, author, hasValue(body.newVersion))
+    saveText(db, articleRow(db, ID)!, text, author, { getsNewNumber: hasValue(body.newVersion) })
 
     // Load the article again, since saving the text may have published it.
     const article = articleRow(db, ID)!

@@ -46,7 +46,13 @@ export interface Author {
  * Stores a text as a published or a pending version, and returns the ID of the version: `choosePlacement.ts` lists the
  * cases. Call this inside a transaction.
  */
-export function saveText(db: Database, article: ArticleRow, text: ArticleText, author: Author, isNew: boolean): number {
+export function saveText(
+  db: Database,
+  article: ArticleRow,
+  text: ArticleText,
+  author: Author,
+  { getsNewNumber }: { getsNewNumber: boolean },
+): number {
   const { userID } = author
   const relation = relationTo(db, article, userID)
   const neededApprovals = approvalsNeeded(db, article)
@@ -59,7 +65,7 @@ export function saveText(db: Database, article: ArticleRow, text: ArticleText, a
   const placement = choosePlacement({
     isTemplate: !!article.isTemplate && !!current,
     needsApproval: needsMoreApprovals,
-    isNew: isNew || !article.isPublished,
+    getsNewNumber: getsNewNumber || !article.isPublished,
     pending: pending && {
       approval: pending.approval,
       isContinued: !!continuedPending,

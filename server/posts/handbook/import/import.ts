@@ -99,7 +99,13 @@ export function articleImportRoutes(app: FastifyInstance) {
           // Another attempt may have created it while the pictures were downloaded.
           if (isImported(hash)) return
           const ID = addArticle(db, { quorlID, categoryID, title, lang, createrID: userID })
-          saveText(db, articleRow(db, ID)!, { title, text, tags: '', comments: url }, { userID, hash }, true)
+          saveText(
+            db,
+            articleRow(db, ID)!,
+            { title, text, tags: '', comments: url },
+            { userID, hash },
+            { getsNewNumber: true },
+          )
           const { currentID, isPublished } = articleRow(db, ID)!
           addPictures(db, versionRow(db, currentID)!, pictures, userID)
           if (!isPublished) result.waiting++

@@ -79,7 +79,7 @@ function storePage(
     ({ approval, createrID }) => approval !== 'declined' || createrID === userID,
   )
   const content = { title, text, tags: taggedVersion?.tags ?? '', comments: page.url }
-  const versionID = saveText(db, article, content, { userID, hash: ticketPrefix + digest }, true)
+  const versionID = saveText(db, article, content, { userID, hash: ticketPrefix + digest }, { getsNewNumber: true })
 
   const version = versionRow(db, versionID)!
   removeOldPictures(db, version, previousText, text)
