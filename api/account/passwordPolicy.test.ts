@@ -35,7 +35,7 @@ test.each<[what: string, entries: PasswordPolicyEntry[], groups: number[], polic
     { minExpiration: 30 },
   ],
 ])('%s', (_what, entries, groups, policy) => {
-  expect(passwordPolicy.get(entries, groups)).toEqual({ ...lenient, ...policy })
+  expect(passwordPolicy.requirementsFor(entries, groups)).toEqual({ ...lenient, ...policy })
 })
 
 test.each<[password: string, broken: string[]]>([

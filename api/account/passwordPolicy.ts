@@ -23,7 +23,7 @@ export interface PasswordRule {
 const defaultMinLength = 8
 
 /** Returns the rules that apply to everybody, and those for members of these groups. */
-function applying(entries: PasswordPolicyEntry[], groupIDs: Id[] = []): PasswordPolicyEntry[] {
+function entriesFor(entries: PasswordPolicyEntry[], groupIDs: Id[] = []): PasswordPolicyEntry[] {
   const ownGroupIDs = groupIDs.map(String)
   return entries.filter(
     entry => hasValue(entry.generalSettings) || entry.affectedGroups?.some(id => ownGroupIDs.includes(`${id}`)),
@@ -34,8 +34,8 @@ function applying(entries: PasswordPolicyEntry[], groupIDs: Id[] = []): Password
  * Returns the requirements for the passwords of users in these groups. If several rules apply, the strictest one
  * counts.
  */
-function get(entries: PasswordPolicyEntry[] = [], groupIDs?: Id[]): PasswordPolicy {
-  const applyingEntries = applying(entries, groupIDs)
+function requirementsFor(entries: PasswordPolicyEntry[] = [], groupIDs?: Id[]): PasswordPolicy {
+  const applyingEntries = entriesFor(entries, groupIDs)
   const isRequired = (rule: keyof PasswordPolicyEntry) => applyingEntries.some(entry => hasValue(entry[rule]))
   const minLengths = applyingEntries.map(entry => Number(entry.charCount) || 0)
   const expirationDays = applyingEntries.map(entry => Number(entry.expiresAfterDays)).filter(days => days > 0)
@@ -91,4 +91,4 @@ const faults = (policy: PasswordPolicy, password: string, lang: LookUp): string[
     .filter(rule => !rule.holds(password))
     .map(rule => rule.error)
 
-export const passwordPolicy = { applying, get, rules, faults }
+export const passwordPolicy = { entriesFor, requirementsFor, rules, faults }

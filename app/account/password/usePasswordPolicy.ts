@@ -13,8 +13,8 @@ export function usePasswordPolicy(userID: Id) {
   ajax('admin/getSecuritySettingsForUser')
     .post<SecuritySettingsForUser>({ userID })
     .then(
-      answer => (policy.value = passwordPolicy.get(answer.settings)),
-      () => (policy.value = passwordPolicy.get()),
+      answer => (policy.value = passwordPolicy.requirementsFor(answer.settings)),
+      () => (policy.value = passwordPolicy.requirementsFor()),
     )
   return policy
 }

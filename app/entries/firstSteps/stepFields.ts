@@ -90,7 +90,7 @@ export function stepFields(
           required: true,
           reasons: { wrongOld: lang.t('The old password is incorrect.', 'user') },
         },
-        ...newPasswordFields(values, { policy: passwordPolicy.get(policies), old: values.old }),
+        ...newPasswordFields(values, { policy: passwordPolicy.requirementsFor(policies), old: values.old }),
       ]
     default:
       return []

@@ -84,7 +84,7 @@ function externalPerson({ isExternal }: ProfileValues, { external, isFromHere, p
 
 const password = (values: ProfileValues, { policies }: ProfileContext): Fields => {
   const groupIDs = values.groups.flatMap(({ ID }) => ID ?? [])
-  const fields = newPasswordFields(values, { policy: passwordPolicy.get(policies, groupIDs) })
+  const fields = newPasswordFields(values, { policy: passwordPolicy.requirementsFor(policies, groupIDs) })
   return [...fields, { name: 'passwordHelp', type: 'slot', label: '' }]
 }
 

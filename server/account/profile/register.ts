@@ -83,7 +83,7 @@ function registrationErrors(db: Database, quorlID: number, request: RegisterRequ
   const mayCreateInternal = actions.createInternalUser !== false
   const mayCreateExternal = actions.canCreateExternalUser !== false && actions.createExternalUser !== false
   const mayRegister = request.isExternal ? mayCreateExternal : mayCreateInternal
-  const policy = passwordPolicy.get(policiesOf(db, quorlID), request.groups)
+  const policy = passwordPolicy.requirementsFor(policiesOf(db, quorlID), request.groups)
 
   const errors: string[] = []
   if (!mayRegister) errors.push('You don’t have permission to register this kind of person')

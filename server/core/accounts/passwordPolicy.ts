@@ -22,17 +22,17 @@ export function policiesForUser(db: Database, userID: number): PasswordPolicyEnt
   const groups = db.all<{ groupID: number }>('SELECT groupID FROM groupMembers WHERE userID = ?', userID)
   const groupIDs = groups.map(({ groupID }) => groupID)
   const allPolicies = quorls.flatMap(quorl => readPolicies(quorl.passwordPolicies))
-  const policies = passwordPolicy.applying(allPolicies, groupIDs)
+  const policies = passwordPolicy.entriesFor(allPolicies, groupIDs)
   return policies.map(({ affectedGroups: _, ...policy }) => ({ ...policy, generalSettings: true }))
 }
 
 /** Lists how a new password violates the user's policies. */
 export const passwordFaults = (db: Database, userID: number, password: string, texts: Texts): string[] =>
-  passwordPolicy.faults(passwordPolicy.get(policiesForUser(db, userID)), password, texts)
+  passwordPolicy.faults(passwordPolicy.requirementsFor(policiesForUser(db, userID)), password, texts)
 
 /** Call this when a session begins: requires a new password if the current one has expired. */
 export function expirePassword(db: Database, userID: number) {
-  const { minExpiration } = passwordPolicy.get(policiesForUser(db, userID))
+  const { minExpiration } = passwordPolicy.requirementsFor(policiesForUser(db, userID))
   if (!minExpiration) return
   db.tryToWrite(() =>
     db.run(
