@@ -110,7 +110,7 @@ export function activityStreamRoutes(app: FastifyInstance) {
     const quorlIDs = quorlID ? reader.quorlIDs.filter(ID => ID === Number(quorlID)) : reader.quorlIDs
 
     const findRequested = (entryRef: EntryRef) => {
-      const entry = reader.find(entryRef)
+      const entry = reader.findReadable(entryRef)
       const isRequested = entry && (!activityTypes.length || activityTypes.includes(areaOf(entry)))
       return isRequested ? entry : undefined
     }

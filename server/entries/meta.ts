@@ -52,11 +52,11 @@ export function metaRoutes(app: FastifyInstance) {
         JSON.stringify(filters),
         filters.length,
       )
-      const { find } = entryReader(app.db, sessionOf(request))
+      const { findReadable } = entryReader(app.db, sessionOf(request))
       const objects = new Map<Entry, ListedObjects['objects'][number]>()
       const metaData: ListedObjects['metaData'] = {}
       for (const { kind, entryID, dayID, metaTypeID, value } of rows) {
-        const entry = find({ kind, ID: entryID, dayID })
+        const entry = findReadable({ kind, ID: entryID, dayID })
         if (!entry) continue
         const { itemType, itemID, info } = itemOf(entry)
         objects.set(entry, { type: itemType, ID: itemID, info, curentVersion: { title: entry.title } })

@@ -43,7 +43,7 @@ export function entryReader(db: Database, session: Session) {
   const isReadable = (entry: Entry) => quorlIDs.includes(entry.quorlID) && entry.mayRead(session.userID)
   return {
     quorlIDs,
-    find(entryRef: EntryRef): Entry | undefined {
+    findReadable(entryRef: EntryRef): Entry | undefined {
       const key = `${entryRef.kind} ${entryRef.ID} ${entryRef.dayID}`
       if (!readableEntries.has(key)) {
         const entry = findEntry(db, entryRef)

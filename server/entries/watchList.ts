@@ -73,11 +73,11 @@ export function watchList(app: FastifyInstance) {
   app.get('/watchList/get', (request): WatchListAnswer => {
     const session = sessionOf(request)
     const { userID } = session
-    const { find } = entryReader(db, session)
+    const { findReadable } = entryReader(db, session)
     return {
       success: true,
-      items: readList(db, userID, 'watchList', find),
-      favList: readList(db, userID, 'favList', find),
+      items: readList(db, userID, 'watchList', findReadable),
+      favList: readList(db, userID, 'favList', findReadable),
       showOptions: { ...defaultShowOptions, ...readOptions(db, userID).showOptions },
     }
   })

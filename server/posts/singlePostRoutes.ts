@@ -124,10 +124,12 @@ export function singlePostRoutes(app: FastifyInstance, description: PostDescript
       { schema: { body: objectSchema({}, { [listField]: { type: 'array', items: idSchema, maxItems: 1000 } }) } },
       (request): Answer => {
         const session = sessionOf(request)
-        const { find } = entryReader(db, session)
+        const { findReadable } = entryReader(db, session)
         const IDs = request.body[listField] ?? [request.params.ID]
         // Skip posts that others have deleted since the user loaded the list.
-        const entries = IDs.map(ID => find({ kind, ID: Number(ID), dayID: 0 })).filter(entry => entry !== undefined)
+        const entries = IDs.map(ID => findReadable({ kind, ID: Number(ID), dayID: 0 })).filter(
+          entry => entry !== undefined,
+        )
         if (!entries.length) throw new HttpError(403, 'Read accesss denied')
         db.transaction(() => {
           for (const entry of entries) change(db, entry, session.userID)

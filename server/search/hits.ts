@@ -31,7 +31,7 @@ export function createHitLoader(db: Database, session: Session, quorlIDs: number
       return person && { entryRef, person }
     }
     const currentDayID = findKind(entryRef.kind)?.search?.occurrenceToOpen?.(db, entryRef)
-    const entry = reader.find({ ...entryRef, dayID: currentDayID ?? entryRef.dayID })
+    const entry = reader.findReadable({ ...entryRef, dayID: currentDayID ?? entryRef.dayID })
     if (!entry || !quorlIDs.includes(entry.quorlID)) return undefined
     // Show each entry only once: a hit in a series opens its current occurrence, which may be a hit, too.
     if (foundEntries.has(entry)) return undefined

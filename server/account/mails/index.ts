@@ -281,10 +281,16 @@ async function createSummary(app: FastifyInstance, recipient: Recipient, summary
   const notifications = await unreadItems(app, recipient, sinceLast)
   const parts: MailPart[] = [{ heading: t('Notifications', 'header'), items: notifications }]
 
-  const { find } = entryReader(db, session)
+  const { findReadable } = entryReader(db, session)
   // Only include details that notifications may show, since other people may see the email.
   if (!blockingStep(db, recipient.userID)) {
-    const context = { app, session, texts, find, listedEntries: new Set(notifications.map(({ place }) => place)) }
+    const context = {
+      app,
+      session,
+      texts,
+      findReadable,
+      listedEntries: new Set(notifications.map(({ place }) => place)),
+    }
     const unread = await entryItems(context, kind => kind.unread?.(db, session))
     const due = await entryItems(context, kind => kind.due?.(db, session, summaryTime + secondsPerDay))
     parts.push({ heading: t('Not read yet', 'activity'), items: unread })
@@ -298,14 +304,14 @@ interface SummaryContext {
   session: Session
   texts: Texts
   /** Returns the entry if the user may read it. */
-  find(entryRef: EntryRef): Entry | undefined
+  findReadable(entryRef: EntryRef): Entry | undefined
   /** Entries that the summary shows already, because of a notification: "post 12 0". */
   listedEntries: Set<string>
 }
 
 /** Returns the entries that `list` finds, without those that the summary shows already. */
 async function entryItems(
-  { app, session, texts, find, listedEntries }: SummaryContext,
+  { app, session, texts, findReadable, listedEntries }: SummaryContext,
   list: (kind: EntryKind) => EmailItem[] | undefined,
 ): Promise<Item[]> {
   await yieldToEventLoop()
@@ -313,7 +319,7 @@ async function entryItems(
   for (const kind of entryKinds()) {
     for (const { ID, dayID, title, path } of list(kind) ?? []) {
       if (listedEntries.has(`${kind.name} ${ID} ${dayID}`)) continue
-      const entry = find({ kind: kind.name, ID, dayID })
+      const entry = findReadable({ kind: kind.name, ID, dayID })
       if (!entry) continue
       const text = placeAndTime(entry, timeText(app.db, texts, entry, session))
       items.push({ title, text, link: linkTo(app, path) })

@@ -305,7 +305,7 @@ export function announcements(app: FastifyInstance) {
 
   app.post('/home/getAnnouncements', (request): AnnouncementsAnswer => {
     const session = sessionOf(request)
-    const { quorlIDs, find } = entryReader(db, session)
+    const { quorlIDs, findReadable } = entryReader(db, session)
     const rows = db.all<Row>(
       `SELECT * FROM announcements
        WHERE quorlID IN (SELECT value FROM json_each(?)) AND (expiration != 'time' OR expirationTime > ?)
@@ -316,7 +316,7 @@ export function announcements(app: FastifyInstance) {
     const records: AnnouncementRecord[] = []
     for (const row of rows) {
       if (records.length === maxShown) break
-      const entry = find({ kind: row.kind, ID: row.entryID, dayID: row.dayID })
+      const entry = findReadable({ kind: row.kind, ID: row.entryID, dayID: row.dayID })
       if (!entry || isOver(db, row, entry, cache) || !isShownTo(entry, row, session.userID, cache)) continue
       const itemObj = {
         ...itemOf(entry),

@@ -72,9 +72,9 @@ export function notificationRoutes(app: FastifyInstance) {
     (request): NotificationsPage => {
       const session = sessionOf(request)
       const { first, quorlID } = request.body
-      const { find, quorlIDs } = entryReader(db, session)
+      const { findReadable, quorlIDs } = entryReader(db, session)
       const findRequested = (entryRef: EntryRef) => {
-        const entry = find(entryRef)
+        const entry = findReadable(entryRef)
         const isRequested = !quorlID || entry?.quorlID === Number(quorlID)
         return isRequested ? entry : undefined
       }

@@ -127,7 +127,7 @@ const entryRefOf = ({ kind, entryID, dayID }: NotificationRow): EntryRef => ({ k
  * first.
  */
 export function unreadNotifications(db: Database, session: Session) {
-  const { find, quorlIDs } = entryReader(db, session)
+  const { findReadable, quorlIDs } = entryReader(db, session)
   const entries = db.all<Pick<NotificationRow, 'kind' | 'entryID' | 'dayID'>>(
     `SELECT kind, entryID, dayID FROM notifications INDEXED BY openNotifications WHERE userID = ? AND isOpen = 1
      GROUP BY kind, entryID, dayID ORDER BY max(isAsked) DESC, max(ID) DESC LIMIT ?`,
@@ -138,7 +138,7 @@ export function unreadNotifications(db: Database, session: Session) {
   let entryCount = 0
   for (const { kind, entryID, dayID } of entries) {
     if (entryCount === maxEntries) break
-    const entry = find({ kind, ID: entryID, dayID })
+    const entry = findReadable({ kind, ID: entryID, dayID })
     if (!entry) continue
     entryCount++
     const rows = db.all<NotificationRow>(
@@ -213,9 +213,9 @@ export function findNotification(db: Database, session: Session, ID: number) {
     session.userID,
   )
   if (!row) return undefined
-  const { find, quorlIDs } = entryReader(db, session)
+  const { findReadable, quorlIDs } = entryReader(db, session)
   const entryRef = entryRefOf(row)
-  const entry = find(entryRef)
+  const entry = findReadable(entryRef)
   if (!entry) return { entryRef, text: '', record: undefined }
   const [record] = notificationRecords(db, session, [{ row, entry }], quorlIDs)
   // The record has no actions if the user may not read the text.

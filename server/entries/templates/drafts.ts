@@ -5,7 +5,7 @@ import { entryReader } from '../requireEntry.ts'
 import { templateColumns, templateRecords, type TemplateRow } from './records.ts'
 import { isUsableSql } from './rights.ts'
 
-type Find = ReturnType<typeof entryReader>['find']
+type Find = ReturnType<typeof entryReader>['findReadable']
 
 /** Maximum number of drafts in the list. Older drafts appear when these are finished. */
 const maxDrafts = 200
@@ -42,7 +42,7 @@ function loadContents(db: Database, userID: number, drafts: TemplateRow[]) {
 export function draftsOf(
   db: Database,
   userID: number,
-  { quorlIDs, find }: ReturnType<typeof entryReader>,
+  { quorlIDs, findReadable }: ReturnType<typeof entryReader>,
 ): DraftRecord[] {
   const rows = db.all<TemplateRow>(
     `SELECT ${templateColumns} FROM templates
@@ -57,7 +57,7 @@ export function draftsOf(
     const row = rows[index]!
     const content = contents.get(row.ID)
     if (!content) continue
-    const originalLastChange = originalEditTime(db, find, row) || undefined
+    const originalLastChange = originalEditTime(db, findReadable, row) || undefined
     drafts.push({ ...record, draft: { ...content, originalLastChange } })
   }
   return drafts

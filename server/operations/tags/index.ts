@@ -22,10 +22,10 @@ function canPlaceTags(request: FastifyRequest, quorlID?: number): boolean {
 /** Returns the articles or assets to which a tag leads, if the user may see them. */
 function visibleObjects(request: FastifyRequest, tagID: number, kind: 'article' | 'asset'): NamedObject[] {
   const { db } = request.server
-  const { find } = entryReader(db, sessionOf(request))
+  const { findReadable } = entryReader(db, sessionOf(request))
   const objects: NamedObject[] = []
   for (const ID of objectsOf(db, tagID, kind)) {
-    const entry = find({ kind, ID, dayID: 0 })
+    const entry = findReadable({ kind, ID, dayID: 0 })
     if (entry) objects.push({ ID, name: entry.title })
   }
   return objects
@@ -92,7 +92,7 @@ function canLeadTo(request: FastifyRequest, quorlID: number, type: TaggedType, I
   }
   // Unlike an article, an asset has to belong to the same hotel.
   if (type === 'asset' && !db.get('SELECT 1 FROM assets WHERE ID = ? AND quorlID = ?', ID, quorlID)) return false
-  return entryReader(db, sessionOf(request)).find({ kind: type, ID, dayID: 0 }) !== undefined
+  return entryReader(db, sessionOf(request)).findReadable({ kind: type, ID, dayID: 0 }) !== undefined
 }
 
 interface ObjectRequest {
