@@ -138,6 +138,9 @@ test('a hotel from a file works through its first three days', async ({ browser 
     await expect(nina.getByRole('link', { name: /^102/ })).toBeHidden()
 
     // Nina's group gets another name in the file, and she has forgotten her password.
+    // Sign out first: after the reset, an open page reloads itself, which could cancel the `goto` of the next login.
+    await nina.goto(`${address}#!/logout`)
+    await nina.getByRole('button', { name: 'Continue' }).waitFor()
     writeFileSync(file, [...groups('Floors'), ...places].join('\n'))
     await goToNextDay()
     expect(words).toContain('Groups: 1 changed')
