@@ -505,6 +505,32 @@ test('with full storage, an unsent repair order and its photo are kept as long a
   await expect(page.getByRole('button', { name: /chair.png/ })).toBeVisible()
 })
 
+test('with full storage, the user is told to keep the app open after saving a draft offline', async ({
+  page,
+  context,
+  signIn,
+}) => {
+  await signIn('manager', '/tasks/create/1')
+  await page.getByLabel('Title').fill('Count the towels')
+  // The dialog is loaded while there is a connection.
+  await page.getByRole('button', { name: 'Back' }).click()
+  await page.getByRole('button', { name: 'Stay' }).click()
+  await context.setOffline(true)
+  await page.evaluate(() => {
+    Storage.prototype.setItem = () => {
+      throw new DOMException('full', 'QuotaExceededError')
+    }
+  })
+  await page.getByRole('button', { name: 'Back' }).click()
+  await page.getByRole('button', { name: 'Save draft' }).click()
+  const message = page.getByRole('dialog', { name: 'Not sent yet' })
+  await expect(message).toContainText('as soon as you’re back online. Please keep the app open until then.')
+  await message.getByRole('button').click()
+  await context.setOffline(false)
+  await page.getByRole('button', { name: 'Check and send' }).click()
+  await expect(page.getByLabel('Title')).toHaveValue('Count the towels')
+})
+
 test('the next start offers a repair order that was still waiting for its picture', async ({
   page,
   context,

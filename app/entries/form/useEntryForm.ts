@@ -15,7 +15,7 @@ import { intentHandler } from './intentHandler.ts'
 import { collectChanges, maxFormerLength } from '../drafts/draftChanges.ts'
 import type { EntryFormKind, EntryID, EntryRecord, FormState, EditConflictsOf } from './entryFormKind.ts'
 import { formFiles } from '../drafts/formFiles.ts'
-import { localDrafts, type LocalDraft } from '../drafts/localDrafts.ts'
+import type { LocalDraft } from '../drafts/localDrafts.ts'
 import { formOpening } from './formOpening.ts'
 import { formRequests } from './formRequests.ts'
 import { saveTemplate } from './saveTemplate.ts'
@@ -161,9 +161,7 @@ export function useEntryForm<
       finish()
     } catch (failure) {
       if (!isNetworkError(failure)) throw failure
-      // Without space on the device, a local draft is lost when the app is closed. Mark it to be sent, so that the user
-      // is asked to send it as soon as there is a connection.
-      await storeLocally(!localDrafts.isStored.value)
+      await storeLocally(false)
     }
     return true
   }

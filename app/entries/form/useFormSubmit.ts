@@ -211,9 +211,13 @@ export function useFormSubmit<
    * Stores the form on this device until there is a connection. If the device has no space left, the form is only kept
    * until the app is closed.
    */
-  async function storeLocally(isToSend: boolean) {
+  async function storeLocally(isToSend: boolean): Promise<void> {
     await localDraft.store({ isToSend })
     const isStored = localDrafts.isStored.value
+    // This draft is lost when the app is closed. Mark it to be sent, so that the user is asked to send it as soon as there
+    // is a connection.
+    if (!isStored && !isToSend) return storeLocally(true)
+
     const showMessage = () => showOfflineMessage({ isToSend, isStored })
     // Open the message after leaving the page: an open dialog would swallow the step back.
     if (page.active) page.run(() => onScopeDispose(showMessage))
