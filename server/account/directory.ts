@@ -13,7 +13,7 @@ import { translateDefaultNames } from '../../api/texts/defaultNames.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Session } from '../core/accounts/sessions.ts'
 import { omitNulls, type Database } from '../core/data/database.ts'
-import { directoryQuorls, type VisibleQuorls } from '../core/org/directory.ts'
+import { directoryQuorls, type DirectoryQuorls } from '../core/org/directory.ts'
 import { userColumns } from '../core/org/people.ts'
 import { quorlsWithArea } from '../core/org/rights.ts'
 import { sessionOf } from '../core/org/access.ts'
@@ -23,7 +23,7 @@ import { welcomeTemplate } from '../entries/templates/welcome.ts'
 type QuorlRow = Omit<QuorlEntry, 'products' | 'tmTools' | 'timezone'> &
   Record<'products' | 'tmTools' | 'timezone' | 'options', string>
 
-interface DirectoryScope extends VisibleQuorls {
+interface DirectoryScope extends DirectoryQuorls {
   /** Hotels whose members the user may see. In all other hotels they see only themselves. */
   withMembers: number[]
   /** 0 for users who may see the members of all their hotels, so that they share a cached response. */
@@ -31,13 +31,13 @@ interface DirectoryScope extends VisibleQuorls {
 }
 
 const isVisibleSql = '(quorlID IN (SELECT value FROM json_each(?2)) OR userID = ?3)'
-const scopeValues = ({ accessibleIDs, withMembers, userID }: DirectoryScope) =>
-  [JSON.stringify(accessibleIDs), JSON.stringify(withMembers), userID] as const
+const scopeValues = ({ quorlIDs, withMembers, userID }: DirectoryScope) =>
+  [JSON.stringify(quorlIDs), JSON.stringify(withMembers), userID] as const
 
 /** The five lists from which the app builds its directory. */
 const lists = {
-  'quorl.json': (db: Database, { accessibleIDs, locked }: VisibleQuorls, texts: Texts): QuorlList => {
-    const ownQuorlIDs = [...accessibleIDs, ...Object.keys(locked).map(Number)]
+  'quorl.json': (db: Database, { quorlIDs, locked }: DirectoryQuorls, texts: Texts): QuorlList => {
+    const ownQuorlIDs = [...quorlIDs, ...Object.keys(locked).map(Number)]
     // Includes all hotels of the chain: colleagues may have their home there, and administrators may send users there.
     const names = db.all<{ ID: number; name: string }>(
       `SELECT ID, name FROM quorls
@@ -49,7 +49,7 @@ const lists = {
       `SELECT ID, name, logo, lastChange, language, mainColor, timezone, createTime, domain, products, tmTools, options,
          hasStayList OR ID IN (SELECT quorlID FROM apiCustomers) AS knowsGuests, hasStayList
        FROM (SELECT *, ID IN (SELECT quorlID FROM stayLists WHERE path IS NOT NULL) AS hasStayList FROM quorls) WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY ID`,
-      JSON.stringify(accessibleIDs),
+      JSON.stringify(quorlIDs),
     )
     return {
       success: true,
@@ -69,10 +69,10 @@ const lists = {
     return { success: true, users: Object.fromEntries(users.map(user => [user.ID, omitNulls(user)])) }
   },
 
-  'group.json': (db: Database, { accessibleIDs }: VisibleQuorls): GroupList => {
+  'group.json': (db: Database, { quorlIDs }: DirectoryQuorls): GroupList => {
     const groups = db.all<Omit<GroupEntry, 'meta'> & { meta: string }>(
       'SELECT ID, name, quorlID, isPublic, meta FROM groups WHERE quorlID IN (SELECT value FROM json_each(?))',
-      JSON.stringify(accessibleIDs),
+      JSON.stringify(quorlIDs),
     )
     return {
       success: true,
@@ -135,10 +135,10 @@ function timezoneOffset(timeZone: string, date: string): number {
 }
 
 function scopeOf(db: Database, session: Session): DirectoryScope {
-  const visible = directoryQuorls(db, session)
-  const withMembers = quorlsWithArea(db, session.userID, visible.accessibleIDs, 'noMembers')
-  const seesAllMembers = withMembers.length === visible.accessibleIDs.length
-  return { ...visible, withMembers, userID: seesAllMembers ? 0 : session.userID }
+  const directory = directoryQuorls(db, session)
+  const withMembers = quorlsWithArea(db, session.userID, directory.quorlIDs, 'noMembers')
+  const seesAllMembers = withMembers.length === directory.quorlIDs.length
+  return { ...directory, withMembers, userID: seesAllMembers ? 0 : session.userID }
 }
 
 export function directoryRoutes(app: FastifyInstance) {

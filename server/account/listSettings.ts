@@ -44,7 +44,7 @@ export function listSettingRoutes(app: FastifyInstance) {
       if (Number(request.body.userID ?? userID) !== userID)
         throw new HttpError(403, 'You don’t have permission to do this.')
       const quorlID = Number(request.body.quorlID)
-      if (quorlID && !directoryQuorls(db, sessionOf(request)).accessibleIDs.includes(quorlID)) {
+      if (quorlID && !directoryQuorls(db, sessionOf(request)).quorlIDs.includes(quorlID)) {
         throw new HttpError(403, 'You don’t have access to this hotel')
       }
       return { success: true, ID: db.transaction(() => save(db, userID, request.body)) }

@@ -7,8 +7,8 @@ import { sessionOf } from '../core/org/access.ts'
 export function rightInfoRoutes(app: FastifyInstance) {
   app.get('/user/rightInfo.json', { config: { staysOpen: true } }, (request, reply) => {
     const session = sessionOf(request)
-    const { accessibleIDs } = directoryQuorls(app.db, session)
-    const build = (): RightInfo => ({ success: true, rights: rightsTable(app.db, session.userID, accessibleIDs) })
-    return app.responseCache.send(request, reply, `rights ${session.userID} ${accessibleIDs.join()}`, build)
+    const { quorlIDs } = directoryQuorls(app.db, session)
+    const build = (): RightInfo => ({ success: true, rights: rightsTable(app.db, session.userID, quorlIDs) })
+    return app.responseCache.send(request, reply, `rights ${session.userID} ${quorlIDs.join()}`, build)
   })
 }

@@ -133,7 +133,7 @@ function requireCluster(db: Database, areaID: Id, managedIDs: Set<number>): Clus
 function createSelectableCheck(request: FastifyRequest, previous: NamedRow[] = []) {
   const { db } = request.server
   const session = sessionOf(request)
-  const quorlIDs = quorlsWithArea(db, session.userID, directoryQuorls(db, session).accessibleIDs, 'noMembers')
+  const quorlIDs = quorlsWithArea(db, session.userID, directoryQuorls(db, session).quorlIDs, 'noMembers')
   const visibleRows = db.all<Pick<NamedRow, 'type' | 'ID'>>(
     `SELECT 'group' AS type, ID FROM groups WHERE quorlID IN (SELECT value FROM json_each(?1))
      UNION SELECT 'user', userID FROM memberships

@@ -12,7 +12,7 @@ export function absenceRoutes(app: FastifyInstance) {
 
   app.get('/user/absence.json', { config: { staysOpen: true } }, (request): AbsenceList => {
     const session = sessionOf(request)
-    const quorlIDs = quorlsWithArea(db, session.userID, directoryQuorls(db, session).accessibleIDs, 'noMembers')
+    const quorlIDs = quorlsWithArea(db, session.userID, directoryQuorls(db, session).quorlIDs, 'noMembers')
     const absent = db.all<AbsenceRecord & { userID: number }>(
       `SELECT userID, startTime, endTime, timezone FROM absences
          JOIN users ON users.ID = userID JOIN quorls ON quorls.ID = homequorlID

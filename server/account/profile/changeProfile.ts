@@ -112,7 +112,7 @@ function profileResponse(request: ChangeRequest, isChanged: boolean): ChangeUser
 function describeChange(request: FastifyRequest, userID: number): UserDetails | undefined {
   const { db } = request.server
   const session = sessionOf(request)
-  const person = readPerson(db, userID, session.userID, directoryQuorls(db, session).accessibleIDs)
+  const person = readPerson(db, userID, session.userID, directoryQuorls(db, session).quorlIDs)
   if (!person || userID !== session.userID) return person
   const clearableFields = db.get<{ image: string; language: string }>(
     "SELECT coalesce(image, '') AS image, coalesce(language, '') AS language FROM users WHERE ID = ?",

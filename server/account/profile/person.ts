@@ -10,9 +10,9 @@ export function personRoutes(app: FastifyInstance) {
     { config: { staysOpen: true } },
     (request): UserAnswer => {
       const session = sessionOf(request)
-      const { accessibleIDs } = directoryQuorls(app.db, session)
+      const { quorlIDs } = directoryQuorls(app.db, session)
       // An unknown user is no error: the app remembers the response, and doesn't ask again.
-      return { success: true, user: readPerson(app.db, Number(request.params.userID), session.userID, accessibleIDs) }
+      return { success: true, user: readPerson(app.db, Number(request.params.userID), session.userID, quorlIDs) }
     },
   )
 }

@@ -57,10 +57,14 @@ export const accessibleQuorls = (db: Database, client: ClientContext, quorlIDs: 
     .filter(quorl => !isLocked(quorl, client) && isNetworkAllowed(quorl, client))
     .map(({ ID }) => ID)
 
-/** Returns the hotels that the directory contains. It ignores the network restriction. */
-export function directoryQuorls(db: Database, session: Session): VisibleQuorls {
+/** The hotels in a user's directory. Unlike `accessibleIDs`, `quorlIDs` includes those blocked in the current network. */
+export interface DirectoryQuorls extends Pick<VisibleQuorls, 'locked'> {
+  quorlIDs: number[]
+}
+
+export function directoryQuorls(db: Database, session: Session): DirectoryQuorls {
   const { accessibleIDs, elsewhere, locked } = visibleQuorls(db, session)
-  return { accessibleIDs: [...accessibleIDs, ...elsewhere].sort((a, b) => a - b), elsewhere: [], locked }
+  return { quorlIDs: [...accessibleIDs, ...elsewhere].sort((a, b) => a - b), locked }
 }
 
 /** Call this after every change of hotels, users, groups or memberships. */
