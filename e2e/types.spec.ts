@@ -9,7 +9,7 @@ async function openTypes(page: Page) {
   return page.getByRole('dialog', { name: 'Manage repair types' })
 }
 
-test('a repair type gets its own recipients, and its sub types inherit them', async ({ page, signIn }) => {
+test('a repair type gets its own recipients, and its subtypes inherit them', async ({ page, signIn }) => {
   await signIn('admin')
   const dialog = await openTypes(page)
   await dialog.getByRole('treeitem', { name: 'Bathroom' }).click()
