@@ -67,6 +67,8 @@ test('the recipients of a template override those of its type and of the type se
   await expect(remove('Reception')).toBeVisible()
   await page.getByRole('button', { name: 'All', exact: true }).click()
   await page.getByRole('dialog').getByText('Coach group arrives').click()
+  // The template collapses the sections.
+  await expect(page.getByText('Key cards made')).toBeVisible()
   await page.getByText('Who, when, how urgent').click()
   await expect(remove('Reception')).toBeVisible()
   await expect(remove('Housekeeping')).toBeHidden()

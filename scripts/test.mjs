@@ -125,7 +125,7 @@ if (isTrial) {
   const firstSeed = Number(process.env.LATE_SEED ?? randomInt(1_000_000))
   console.log('Trying what is rare: this takes up to an hour. LATE_SEED says with which round it begins.')
   if (!names.length) {
-    await unitTests(`random steps, LATE_SEED=${firstSeed}`, ['chance'], { LATE_SEED: firstSeed, TRIALS: 1 })
+    await unitTests(`random steps, LATE_SEED=${firstSeed}`, ['randomEdits'], { LATE_SEED: firstSeed, TRIALS: 1 })
   }
   for (let seed = firstSeed; seed < firstSeed + 10; seed++) {
     const MOMENT = moments[seed % moments.length]
