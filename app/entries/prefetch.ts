@@ -37,9 +37,8 @@ export async function requestEntry<Whole>(
 
 /** Loads an entry into the cache, so that its page opens offline. */
 export async function prefetch(path: string, body?: object, storedAs = body) {
-  const UID = ajax.getUID()
-  const whole = await requestEntry(path, body, true)
-  if (ajax.getUID() === UID) ajax(path).setStored(storedAs, whole)
+  const request = ajax(path)
+  request.setStored(storedAs, await requestEntry(path, body, true))
 }
 
 const maxAgeMs = 4 * 3600 * 1000

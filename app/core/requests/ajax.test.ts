@@ -84,9 +84,12 @@ it('caches responses per user, even if another one has signed in meanwhile', asy
   let arrive!: (response: Response) => void
   server.mockReturnValue(new Promise(done => (arrive = done)))
   const read = ajax('tasks').postc({ filter: 'my' })
+  const entryRequest = ajax('news.json/1')
   ajax.setUID(8)
   arrive(respond({ tasks: 'of 7' }))
   await read
+  entryRequest.setStored(undefined, { title: 'for 7' })
+  expect(ajax('news.json/1').getStored()).toBeNull()
   expect(localStorage.getItem('7tasks{"filter":"my"}')).toBe('{"tasks":"of 7"}')
   expect(localStorage.getItem('8tasks{"filter":"my"}')).toBeNull()
 })

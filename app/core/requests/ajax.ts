@@ -153,6 +153,8 @@ function requireSuccess<T>(response: HttpResponse): T {
 class AjaxRequest {
   private config: AjaxConfig
   private path: string
+  /** The cache of the current user, even if they have signed out when the response arrives. */
+  private cache = responseCache
 
   constructor(path: string, config: AjaxConfig = {}) {
     this.path = path
@@ -209,11 +211,11 @@ class AjaxRequest {
   postc = <T>(body?: unknown, storedAs = body) => this.cached<T>('POST', body, storedAs)
 
   /** Returns the cached response of `getc` or `postc`. */
-  getStored = <T>(storedAs?: unknown) => responseCache.getItem<T>(this.cacheKey(storedAs))
+  getStored = <T>(storedAs?: unknown) => this.cache.getItem<T>(this.cacheKey(storedAs))
   /** Updates the cached response, or removes it if `response` is undefined. */
   setStored(storedAs: unknown, response: unknown) {
     const key = this.cacheKey(storedAs)
-    return response === undefined ? responseCache.removeItem(key) : responseCache.setItem(key, response)
+    return response === undefined ? this.cache.removeItem(key) : this.cache.setItem(key, response)
   }
 
   private cacheKey = (storedAs: unknown) => this.path + (JSON.stringify(storedAs) ?? '')
@@ -244,9 +246,8 @@ class AjaxRequest {
    */
   private cached<T>(method: string, body: unknown, storedAs: unknown): CachedResponse<T> {
     const { UID } = session
+    const { cache } = this
     const key = this.cacheKey(storedAs)
-    // Use the cache of the current user, even if another user is signed in when the response arrives.
-    const cache = responseCache
     let cachedText = cache.getText(key)
     let cachedData = readJson<T>(cachedText)
     async function findLargeText() {

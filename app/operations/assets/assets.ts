@@ -52,11 +52,11 @@ export const assetTypePath = ({ assetTypeID }: Pick<Asset, 'assetTypeID'>) => as
 const recentCount = 12
 
 const measurements = 'assetManagement/measurements.json'
-const readings = ajax(measurements)
+const readingsRequest = () => ajax(measurements)
 
 /** Loads the latest readings of an asset. With `periodEnd` (Unix seconds), the latest ones until that time. */
 export const loadReadings = (assetID: Id, periodEnd?: number) =>
-  readings.postc<MeasurementsAnswer>({ assetID, count: recentCount, ...(periodEnd && { periodEnd }) })
+  readingsRequest().postc<MeasurementsAnswer>({ assetID, count: recentCount, ...(periodEnd && { periodEnd }) })
 
 /** Parameters of the request for the latest readings. The asset page sends the same, so that both share the cache. */
 const latestParams = (assetID: Id) => ({ assetID: String(assetID), count: recentCount })
@@ -75,7 +75,7 @@ export const prefetchMeterReadings = (assets: QuestAsset[]) =>
 export async function loadLatestReadings(assetID: Id) {
   const body = latestParams(assetID)
   const response = ajax(measurements, { quiet: true, timeoutMs: 5_000 }).post<MeasurementsAnswer>(body)
-  return response.catch(() => readings.getStored<MeasurementsAnswer>(body))
+  return response.catch(() => readingsRequest().getStored<MeasurementsAnswer>(body))
 }
 
 /** Formats a reading with the number of decimals that this meter has. */
@@ -98,7 +98,7 @@ export function checklistReadingWarning(
   value: number,
   previousAnswer?: number,
 ) {
-  const cachedReadings = readings.getStored<MeasurementsAnswer>(latestParams(ID))?.measurements ?? []
+  const cachedReadings = readingsRequest().getStored<MeasurementsAnswer>(latestParams(ID))?.measurements ?? []
   const replacedReading = cachedReadings.findLast(cached => Number(cached.value) === previousAnswer)
   const earlierReadings = cachedReadings.filter(cached => cached !== replacedReading)
   const reading = { value, measurementTime: toSeconds(new Date()) }
