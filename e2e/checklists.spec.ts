@@ -256,8 +256,10 @@ test('once a task is done, old answers in its checklist change only after a conf
   const checklist = await openChecklist(page, 'repair', /Tap drips/)
   // While the task is in progress, even an old answer changes without a confirmation.
   const other = checklist.getByRole('checkbox', { name: /Close the stopcock/ })
+  const isTaken = page.waitForResponse(/respond$/)
   await other.click()
   await expect(other).not.toBeChecked()
+  await isTaken
 
   hotel.sql("UPDATE taskDays SET state = 'inEvaluation' WHERE list = 'repair'")
   await page.reload()

@@ -123,6 +123,7 @@ test('the back button closes what is open, topmost first, and only then leaves t
 
   await page.getByRole('button', { name: 'Menu' }).click()
   await page.getByRole('link', { name: 'Settings' }).click()
+  await expect(page.getByRole('heading', { name: 'Settings' })).toBeVisible()
   await page.getByRole('button', { name: /^Notifications/ }).click()
   await expect(page.getByRole('dialog', { name: /^Notifications/ })).toBeVisible()
   await page.goBack()
