@@ -9,10 +9,18 @@ export interface PendingFile {
   name: string
 }
 
+interface FileInMemory {
+  file: File
+  /** Resolves when the file is stored on the device, or if that has failed. */
+  stored: Promise<void>
+}
+
 /** Stores files in IndexedDB: they are too large for localStorage, which holds all other pending data. */
 export function createFileStore(name: string) {
-  /** Files added since the page was loaded. They are also in memory, since storing them may take a while, or fail. */
-  const filesInMemory = new Map<string, File>()
+  /**
+   * Files added or read since the page was loaded. They are also in memory, since storing them may take a while, or fail.
+   */
+  const filesInMemory = new Map<string, FileInMemory>()
   const unstoredKeys = shallowReactive(new Set<string>())
   const accessTable = openIndexedDbTable(name, 'files')
   const ownPrefix = () => `${ajax.getUID()} `
@@ -25,8 +33,34 @@ export function createFileStore(name: string) {
     }
   }
 
-  const read = async ({ key }: PendingFile): Promise<File | undefined> =>
-    filesInMemory.get(key) ?? accessTable<File | undefined>('readonly', table => table.get(key))
+  async function write(key: string, file: File): Promise<void> {
+    try {
+      await accessTable('readwrite', table => table.put(file, key))
+    } catch {
+      const isStillNeeded = filesInMemory.has(key)
+      if (isStillNeeded) unstoredKeys.add(key)
+    }
+  }
+
+  /** Starts to store a file, unless that was done before. Returns its reference at once. */
+  function add(file: File): PendingFile {
+    const { name } = file
+    for (const [key, known] of filesInMemory) {
+      if (known.file === file) return { key, name }
+    }
+    const key = ownPrefix() + makeid()
+    filesInMemory.set(key, { file, stored: write(key, file) })
+    return { key, name }
+  }
+
+  async function read({ key }: PendingFile): Promise<File | undefined> {
+    const known = filesInMemory.get(key)
+    if (known) return known.file
+    const file = await accessTable<File | undefined>('readonly', table => table.get(key))
+    // Remember its key, so that `add()` doesn't store it a second time.
+    if (file) filesInMemory.set(key, { file, stored: Promise.resolve() })
+    return file
+  }
 
   /** Deletes the user's stored files that aren't in `needed`, such as photos that were picked and then discarded. */
   async function sweep(needed: PendingFile[]) {
@@ -42,15 +76,15 @@ export function createFileStore(name: string) {
   const areFilesKept = computed(() => !unstoredKeys.size)
 
   return {
+    add,
     /**
      * Stores a file, so that it survives a restart of the app. Also resolves if that fails: `areFilesKept` is false
      * then.
      */
     async put(file: File): Promise<PendingFile> {
-      const key = ownPrefix() + makeid()
-      filesInMemory.set(key, file)
-      await accessTable('readwrite', table => table.put(file, key)).catch(() => unstoredKeys.add(key))
-      return { key, name: file.name }
+      const pendingFile = add(file)
+      await filesInMemory.get(pendingFile.key)?.stored
+      return pendingFile
     },
     /** Reads a stored file. Rejects if the device's storage can't be read now, since the file may still exist. */
     read,

@@ -3,7 +3,6 @@ import { makeid } from '@/core/random.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { debounce } from 'quasar'
 import { computed, getCurrentScope, onScopeDispose, watch } from 'vue'
-import type { PendingFile } from '@/core/offline/fileStore.ts'
 import { showLostPhotos } from '../uploads/missingFiles.ts'
 import { draftFiles, localDrafts, type FormContent, type LocalDraft } from './localDrafts.ts'
 import type { Draft } from './useDraft.ts'
@@ -52,44 +51,24 @@ export function useLocalDraft(source: DraftSource) {
   let key = fromAddress?.key ?? makeid()
   /** Whether the form is still being filled from its stored draft, which must not be overwritten yet. */
   let isPaused = Boolean(fromAddress)
-  const storedFiles = new Map<File, PendingFile>()
-  /**
-   * Runs one `store()` after another, so that no file is stored twice: storing a photo can take seconds on an old
-   * phone, and typing calls `store()` meanwhile.
-   */
-  let storing = Promise.resolve()
   /** The fields that `store()` was last called with, such as `isToSend`. Later calls keep them. */
   let draftFlags: Partial<LocalDraft> = {}
 
   /** A form without changes can also be sent, so its draft is needed until the server has responded. */
   const isNeeded = () => Boolean(draftFlags.sent || draftFlags.isToSend || source.hasContent())
 
-  /** Stores the form on this device, or removes the stored draft if it is no longer needed. */
+  /**
+   * Stores the form on this device, or removes the stored draft if it is no longer needed. Resolves when the files are
+   * stored, too, which can take seconds on an old phone.
+   */
   async function store(newFlags: Partial<LocalDraft> = {}) {
     storeSoon.cancel()
     draftFlags = { ...draftFlags, ...newFlags }
     if (isPaused) return
     if (!isNeeded()) return localDrafts.forget(key)
 
-    // Store the text at once, since the app may be closed before the files are stored.
-    const pendingFiles = source.files()
-    write(pendingFiles)
-    if (pendingFiles.every(file => storedFiles.has(file))) return
-    storing = storing.then(() => storeFiles(pendingFiles))
-    await storing
-    if (isNeeded()) write(pendingFiles)
-  }
-
-  async function storeFiles(pendingFiles: File[]) {
-    for (const file of pendingFiles) {
-      if (!storedFiles.has(file)) storedFiles.set(file, await draftFiles.put(file))
-    }
-  }
-
-  /** Writes the draft, with those of the pending files that are stored already. */
-  function write(pendingFiles: File[]) {
+    const files = source.files()
     const { draft } = source
-    const files = pendingFiles.flatMap(file => storedFiles.get(file) ?? [])
     const isOnServer = draft.isComplete() && !files.length
     localDrafts.put({
       key,
@@ -97,9 +76,10 @@ export function useLocalDraft(source: DraftSource) {
       ...source.about(),
       time: Date.now(),
       ...draft.known.value,
-      content: isOnServer ? undefined : { ...source.content(), files },
+      content: isOnServer ? undefined : { ...source.content(), files: files.map(draftFiles.add) },
       ...draftFlags,
     })
+    await Promise.all(files.map(draftFiles.put))
   }
   const storeSoon = debounce(() => void store(), storeDelayMs)
   const storeNow = () => void store()
@@ -129,16 +109,6 @@ export function useLocalDraft(source: DraftSource) {
     localDrafts.release(key)
   })
 
-  /** Loads the pending files of a draft into `storedFiles`. Returns whether all of them are still on this device. */
-  async function loadFiles(pendingFiles: PendingFile[]): Promise<boolean> {
-    storedFiles.clear()
-    for (const pendingFile of pendingFiles) {
-      const file = await draftFiles.get(pendingFile)
-      if (file) storedFiles.set(file, pendingFile)
-    }
-    return storedFiles.size === pendingFiles.length
-  }
-
   return {
     /** The draft that the address names. It opens without asking the user. */
     fromAddress,
@@ -151,17 +121,18 @@ export function useLocalDraft(source: DraftSource) {
     /** Continues with this draft. `fill` receives the files that aren't uploaded yet. */
     async resume(storedDraft: LocalDraft, fill: (files: File[]) => Promise<unknown>) {
       // The text typed so far becomes a draft of its own, which is offered next.
-      if (storedDraft.key !== key) await store()
-      // Compare the keys again, since the user may have tapped twice: the first call has then switched the key.
+      if (storedDraft.key !== key) void store()
       const isOwnDraft = storedDraft.key === key
       const fallbackKey = isOwnDraft ? makeid() : key
       isPaused = true
       if (!isOwnDraft) switchKey(storedDraft.key)
       // Viewing the draft doesn't send it, so it stays marked to be sent.
       draftFlags = { isToSend: storedDraft.isToSend }
-      const areFilesLost = !(await loadFiles(storedDraft.content?.files ?? []))
+      const pendingFiles = storedDraft.content?.files ?? []
+      const storedFiles = await Promise.all(pendingFiles.map(draftFiles.get))
+      const files = storedFiles.filter(file => file !== undefined)
       try {
-        await fill([...storedFiles.keys()])
+        await fill(files)
       } catch (failure) {
         // The draft can't be loaded now. It stays stored, and this form stays as it was.
         switchKey(fallbackKey)
@@ -169,7 +140,7 @@ export function useLocalDraft(source: DraftSource) {
       } finally {
         isPaused = false
       }
-      if (areFilesLost) showLostPhotos()
+      if (files.length < pendingFiles.length) showLostPhotos()
     },
     get key() {
       return key
