@@ -64,3 +64,13 @@ test("continuing a draft while a photo is being stored doesn't overwrite that dr
   await vi.runAllTimersAsync()
   expect(localDrafts.all.map(textOf).sort()).toEqual(['Lamp is broken', 'Tap drips'])
 })
+
+test('if a draft fails to load, the form is stored as before', async () => {
+  localDrafts.put(storedDraft('Lamp is broken'))
+  const { localDraft } = openForm('Tap drips')
+  await localDraft.store({ isToSend: true })
+  const { key } = localDraft
+  await expect(localDraft.resume(localDrafts.all[0]!, () => Promise.reject(new Error('offline')))).rejects.toThrow()
+  await localDraft.store()
+  expect(localDrafts.find(key)).toMatchObject({ title: 'Tap drips', isToSend: true })
+})

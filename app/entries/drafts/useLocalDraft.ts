@@ -17,6 +17,9 @@ interface DraftSource {
   files: () => File[]
 }
 
+/** Whether the user wants to send a draft, or has already sent it. */
+type DraftState = Pick<LocalDraft, 'isToSend' | 'sent'>
+
 const storeDelayMs = 400
 
 /**
@@ -51,21 +54,20 @@ export function useLocalDraft(source: DraftSource) {
   let key = fromAddress?.key ?? makeid()
   /** Whether the form is still being filled from its stored draft, which must not be overwritten yet. */
   let isPaused = Boolean(fromAddress)
-  /** The fields that `store()` was last called with, such as `isToSend`. Later calls keep them. */
-  let draftFlags: Partial<LocalDraft> = {}
-
-  /** A form without changes can also be sent, so its draft is needed until the server has responded. */
-  const isNeeded = () => Boolean(draftFlags.sent || draftFlags.isToSend || source.hasContent())
-
   /**
-   * Stores the form on this device, or removes the stored draft if it is no longer needed. Resolves when the files are
-   * stored, too, which can take seconds on an old phone.
+   * Stores the form on this device, or removes the stored draft if it is no longer needed. The draft keeps its state
+   * unless there is a new one. Resolves when the files are stored, too, which can take seconds on an old phone.
    */
-  async function store(newFlags: Partial<LocalDraft> = {}) {
+  async function store(newState?: DraftState) {
     storeSoon.cancel()
-    draftFlags = { ...draftFlags, ...newFlags }
-    if (isPaused) return
-    if (!isNeeded()) return localDrafts.forget(key)
+    if (isPaused) {
+      if (newState) localDrafts.change(key, newState)
+      return
+    }
+    const { isToSend, sent } = newState ?? localDrafts.find(key) ?? {}
+    // A form without changes can also be sent, so its draft is needed until the server has responded.
+    const isNeeded = isToSend || sent || source.hasContent()
+    if (!isNeeded) return localDrafts.forget(key)
 
     const files = source.files()
     const { draft } = source
@@ -77,7 +79,8 @@ export function useLocalDraft(source: DraftSource) {
       time: Date.now(),
       ...draft.known.value,
       content: isOnServer ? undefined : { ...source.content(), files: files.map(draftFiles.add) },
-      ...draftFlags,
+      isToSend,
+      sent,
     })
     await Promise.all(files.map(draftFiles.put))
   }
@@ -98,7 +101,6 @@ export function useLocalDraft(source: DraftSource) {
     key = next
     // Don't lock the draft after the form was closed, so that it can be opened elsewhere.
     if (scope.active) localDrafts.hold(key)
-    draftFlags = {}
   }
   localDrafts.hold(key)
   onScopeDispose(() => {
@@ -126,8 +128,6 @@ export function useLocalDraft(source: DraftSource) {
       const fallbackKey = isOwnDraft ? makeid() : key
       isPaused = true
       if (!isOwnDraft) switchKey(storedDraft.key)
-      // Viewing the draft doesn't send it, so it stays marked to be sent.
-      draftFlags = { isToSend: storedDraft.isToSend }
       const pendingFiles = storedDraft.content?.files ?? []
       const storedFiles = await Promise.all(pendingFiles.map(draftFiles.get))
       const files = storedFiles.filter(file => file !== undefined)
@@ -151,9 +151,7 @@ export function useLocalDraft(source: DraftSource) {
      * send it. If they were signed out, the next login reports the result.
      */
     sendingFailed(isToSend: boolean) {
-      if (!ajax.getUID()) return
-      draftFlags = { isToSend }
-      localDrafts.change(key, { sent: undefined, isToSend })
+      if (ajax.getUID()) localDrafts.change(key, { sent: undefined, isToSend })
     },
     /**
      * Ends the draft, because its content was sent, discarded or saved on the server. Further input becomes a new

@@ -197,7 +197,7 @@ export function useFormSubmit<
     const body = { ...content, ...draft.sentFields() }
     if (isCancelled) return undefined
     isSending.value = true
-    void localDraft.store({ sent: { path, body }, isToSend: undefined })
+    void localDraft.store({ sent: { path, body } })
     try {
       return await ajax(path).change<Whole>(body, { key: localDraft.key })
     } catch (failure) {
