@@ -37,6 +37,32 @@ beforeEach(() => {
   vi.stubGlobal('indexedDB', { open: () => ({}) })
 })
 
+const sent = { path: 'tasks2/edit', body: {} }
+type LocalDraftOfForm = ReturnType<typeof useLocalDraft>
+test.each<[what: string, act: (draft: LocalDraftOfForm) => unknown, state: Partial<LocalDraft> | undefined]>([
+  ['was not changed', () => {}, undefined],
+  ['is waiting for an upload', draft => draft.store({ isToSend: true }), { isToSend: true }],
+  ['is being sent', draft => draft.store({ sent }), { sent }],
+])('stores a form without input only if it %s', async (_, act, state) => {
+  const { localDraft } = openForm()
+  await act(localDraft)
+  await localDraft.store()
+  const stored = localDrafts.find(localDraft.key)
+  expect(stored && { isToSend: stored.isToSend, sent: stored.sent }).toEqual(state)
+})
+
+test.each([
+  ['in the open form', false],
+  ['after the form was left', true],
+])('a draft that could not be sent is no longer being sent: %s', async (_, isToSend) => {
+  const { localDraft } = openForm('Tap drips')
+  await localDraft.store({ sent })
+  localDraft.sendingFailed(isToSend)
+  await localDraft.store()
+  expect(localDrafts.find(localDraft.key)).toMatchObject({ isToSend })
+  expect(localDrafts.find(localDraft.key)).not.toHaveProperty('sent')
+})
+
 test('a photo is still on the device if the user clears the text and types again', async () => {
   const { form, localDraft } = openForm()
   form.files = [photo()]

@@ -41,9 +41,35 @@ export function addressOf({ address, key, draftID }: LocalDraft): string {
 }
 
 /**
+ * Calls `store` shortly after each change of a form, and at once when the app goes to the background, since phones may
+ * close it there.
+ */
+function storeOnChange(store: () => unknown) {
+  const storeNow = () => void store()
+  const storeSoon = debounce(storeNow, storeDelayMs)
+  const listening = new AbortController()
+  const { signal } = listening
+  // Every change of a form comes with one of these events. Watching all its values would slow down typing.
+  for (const event of ['input', 'change', 'click']) document.addEventListener(event, storeSoon, { signal })
+  document.addEventListener('visibilitychange', storeNow, { signal })
+  window.addEventListener('pagehide', storeNow, { signal })
+  onScopeDispose(() => {
+    storeSoon.cancel()
+    listening.abort()
+  })
+}
+
+/**
  * The draft of a form on this device. It is stored right after each change, so that nothing is lost by a reload, an
- * empty battery or a missing connection. Once the server has the same content, only a reference to its draft remains
- * here, or nothing. See `useFormContent()` for how drafts are opened.
+ * empty battery or a missing connection:
+ *
+ * | The form                        | Stored on this device                                       |
+ * | ------------------------------- | ----------------------------------------------------------- |
+ * | has no unsaved changes          | nothing                                                     |
+ * | has unsaved changes             | its content, or only a reference if the server has the same |
+ * | is to be sent, or is being sent | likewise, even without changes, until the server has it     |
+ *
+ * See `useFormContent()` for how drafts are opened.
  */
 export function useLocalDraft(source: DraftSource) {
   const { fullPath, query } = router.currentRoute.value
@@ -51,26 +77,34 @@ export function useLocalDraft(source: DraftSource) {
   void localDrafts.findOtherLocks()
   const named = localDrafts.find(query.copy as string | undefined)
   const fromAddress = named?.sent ? undefined : named
+  /** The key under which the form is stored. Changes when the user continues with another draft, or ends this one. */
   let key = fromAddress?.key ?? makeid()
   /** Whether the form is still being filled from its stored draft, which must not be overwritten yet. */
-  let isPaused = Boolean(fromAddress)
+  let isFilling = Boolean(fromAddress)
+  const scope = getCurrentScope()!
+
+  localDrafts.hold(key)
+  onScopeDispose(() => localDrafts.release(key))
+  storeOnChange(store)
+  // After the server has saved the draft, this device only needs a reference to it.
+  watch(source.draft.known, () => void store())
+
   /**
    * Stores the form on this device, or removes the stored draft if it is no longer needed. The draft keeps its state
-   * unless there is a new one. Resolves when the files are stored, too, which can take seconds on an old phone.
+   * unless there is a new one. Resolves when the files are stored, too.
    */
   async function store(newState?: DraftState) {
-    storeSoon.cancel()
-    if (isPaused) {
+    if (isFilling) {
+      // Only the state may change now.
       if (newState) localDrafts.change(key, newState)
       return
     }
     const { isToSend, sent } = newState ?? localDrafts.find(key) ?? {}
-    // A form without changes can also be sent, so its draft is needed until the server has responded.
     const isNeeded = isToSend || sent || source.hasContent()
     if (!isNeeded) return localDrafts.forget(key)
 
-    const files = source.files()
     const { draft } = source
+    const files = source.files()
     const isOnServer = draft.isComplete() && !files.length
     localDrafts.put({
       key,
@@ -84,17 +118,7 @@ export function useLocalDraft(source: DraftSource) {
     })
     await Promise.all(files.map(draftFiles.put))
   }
-  const storeSoon = debounce(() => void store(), storeDelayMs)
-  const storeNow = () => void store()
-  // After the server has saved the draft, the device only needs a reference to it.
-  watch(source.draft.known, storeNow)
 
-  // Every change of a form comes with one of these events. Watching all its values would slow down typing.
-  const changeEvents = ['input', 'change', 'click'] as const
-  changeEvents.forEach(event => document.addEventListener(event, storeSoon))
-  document.addEventListener('visibilitychange', storeNow)
-  window.addEventListener('pagehide', storeNow)
-  const scope = getCurrentScope()!
   /** Stores the content of the form under another key from now on. */
   function switchKey(next: string) {
     localDrafts.release(key)
@@ -102,14 +126,6 @@ export function useLocalDraft(source: DraftSource) {
     // Don't lock the draft after the form was closed, so that it can be opened elsewhere.
     if (scope.active) localDrafts.hold(key)
   }
-  localDrafts.hold(key)
-  onScopeDispose(() => {
-    storeSoon.cancel()
-    changeEvents.forEach(event => document.removeEventListener(event, storeSoon))
-    document.removeEventListener('visibilitychange', storeNow)
-    window.removeEventListener('pagehide', storeNow)
-    localDrafts.release(key)
-  })
 
   return {
     /** The draft that the address names. It opens without asking the user. */
@@ -122,12 +138,15 @@ export function useLocalDraft(source: DraftSource) {
     }),
     /** Continues with this draft. `fill` receives the files that aren't uploaded yet. */
     async resume(storedDraft: LocalDraft, fill: (files: File[]) => Promise<unknown>) {
-      // The text typed so far becomes a draft of its own, which is offered next.
-      if (storedDraft.key !== key) void store()
+      // The form already has this key if the address names the draft, or if the user has tapped twice.
       const isOwnDraft = storedDraft.key === key
       const fallbackKey = isOwnDraft ? makeid() : key
-      isPaused = true
-      if (!isOwnDraft) switchKey(storedDraft.key)
+      if (!isOwnDraft) {
+        // The text typed so far becomes a draft of its own, which is offered next.
+        void store()
+        switchKey(storedDraft.key)
+      }
+      isFilling = true
       const pendingFiles = storedDraft.content?.files ?? []
       const storedFiles = await Promise.all(pendingFiles.map(draftFiles.get))
       const files = storedFiles.filter(file => file !== undefined)
@@ -138,7 +157,7 @@ export function useLocalDraft(source: DraftSource) {
         switchKey(fallbackKey)
         throw failure
       } finally {
-        isPaused = false
+        isFilling = false
       }
       if (files.length < pendingFiles.length) showLostPhotos()
     },
@@ -158,7 +177,6 @@ export function useLocalDraft(source: DraftSource) {
      * draft.
      */
     end() {
-      storeSoon.cancel()
       localDrafts.forget(key)
       switchKey(makeid())
     },
