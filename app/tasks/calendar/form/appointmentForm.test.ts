@@ -8,6 +8,7 @@ import {
   templateTimes,
   invalidTimes,
   requestedTimes,
+  valuesOfEditedTemplate,
   withInvalidTimes,
   type RequestedTime,
 } from './appointmentForm.ts'
@@ -80,6 +81,12 @@ test.each<[what: string, RepeatValues, RequestedTime, start: string]>([
   expect(localText(result.times.startTime)).toBe(start)
   expect(result.times.endTime! - result.times.startTime!).toBe(90 * 60)
   expect(result.repeat.useRepeats).toBe(repeat.useRepeats)
+})
+
+test('a template without a time still has none when it is edited', () => {
+  const form = { ...newAppointmentForm(), startTime: null }
+  const edited = valuesOfEditedTemplate(newAppointmentForm(), appointmentTiming(form), {})
+  expect(edited).toMatchObject({ startTime: null, endTime: null })
 })
 
 test.each<[what: string, changes: object, isKept: boolean]>([

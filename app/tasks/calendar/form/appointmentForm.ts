@@ -189,6 +189,27 @@ export function templateTimes(options: AppointmentTiming, requested: RequestedTi
   return { times: { startTime, endTime, allDay }, repeat }
 }
 
+/** Returns the values of a new appointment with the content of a template, whose times are calculated from now. */
+export function valuesFromTemplate(
+  content: AppointmentForm,
+  options: AppointmentTiming,
+  requested: RequestedTime,
+): AppointmentForm {
+  const { times, repeat } = templateTimes(options, requested)
+  return { ...content, ...times, repeat: { ...content.repeat, ...repeat } }
+}
+
+/** Returns the values of a template that is edited. If it has no time, the user has to select one. */
+export function valuesOfEditedTemplate(
+  content: AppointmentForm,
+  options: AppointmentTiming,
+  requested: RequestedTime,
+): AppointmentForm {
+  const values = valuesFromTemplate(content, options, requested)
+  const hasTime = 'timeUntilStart' in options
+  return hasTime ? values : { ...values, startTime: null, endTime: null }
+}
+
 /** Returns the first date by the rule of a template, counted from the requested day, or else from now. */
 function firstDateOn(options: AppointmentTiming, requested: RequestedTime, now: Date) {
   // A template for "in two hours" always counts from now.

@@ -3,7 +3,7 @@ import { roomLocations } from '@/core/org/trees.ts'
 import { membership } from '@/core/people/membership.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
-import type { FormState, OccurrenceRef } from '@/entries/form/entryFormKind.ts'
+import type { OccurrenceRef } from '@/entries/form/entryFormKind.ts'
 import { openingParams } from '@/entries/form/formOpening.ts'
 import { useEntryForm } from '@/entries/form/useEntryForm.ts'
 import { submitSeries } from '@/entries/repeats/submitSeries.ts'
@@ -29,46 +29,17 @@ import {
   appointmentTiming,
   adjustedEnd,
   newAppointmentForm,
-  templateTimes,
   invalidTimes,
   requestedTimes,
+  valuesFromTemplate,
+  valuesOfEditedTemplate,
   withInvalidTimes,
   type AppointmentForm,
   type AppointmentTiming,
   type RequestedTime,
 } from './appointmentForm.ts'
 import { fromEvent, toRequest } from './appointmentRequest.ts'
-
-/**
- * Returns the ID of the calendar that is selected first: the requested one if the user may write in it, else their
- * personal one, or the only one.
- */
-function initialCalendar(
-  writableCalendars: CalendarRecord[],
-  requestedID?: Id | null,
-  { canBePersonal = true } = {},
-): string | null {
-  const isPersonal = ({ personalCalendarForUser }: CalendarRecord) => sameId(personalCalendarForUser, user.get()?.ID)
-  const requestedCalendar = writableCalendars.find(({ ID }) => sameId(ID, requestedID))
-  const personalCalendar = canBePersonal ? writableCalendars.find(isPersonal) : undefined
-  const onlyCalendar = writableCalendars.length === 1 ? writableCalendars[0] : undefined
-  const calendar = requestedCalendar ?? personalCalendar ?? onlyCalendar
-  return calendar ? String(calendar.ID) : null
-}
-
-/** Returns the ID of the calendar that is selected for an appointment from this template. */
-function calendarForTemplate(
-  writableCalendars: CalendarRecord[],
-  { quorlID, calendarID }: { quorlID: Id; calendarID?: Id },
-  state: FormState<AppointmentForm, CalendarEvent>,
-): string | null {
-  const isOfThisHotel = sameId(quorlID, state.quorlID.value)
-  // The hotel's default template, and templates of other hotels, don't change the selected calendar.
-  const keepsSelected = !state.template.value || !isOfThisHotel
-  const selectedID = keepsSelected ? state.form.values.calendarID : undefined
-  const requestedID = isOfThisHotel && calendarID ? calendarID : selectedID
-  return initialCalendar(writableCalendars, requestedID, { canBePersonal: keepsSelected })
-}
+import { calendarForTemplate, initialCalendar } from './selectedCalendar.ts'
 
 /** Form to create and edit appointments. */
 export function useAppointmentForm() {
@@ -120,33 +91,34 @@ export function useAppointmentForm() {
 
     async fillNew({ form, quorlID }) {
       await calendars.ready().catch(() => undefined)
-      form.fill({ calendarID: initialCalendar(writableCalendars(quorlID.value), requested.calendarID) })
+      const offeredCalendars = writableCalendars(quorlID.value)
+      form.fill({ calendarID: initialCalendar(offeredCalendars, user.get()?.ID, requested.calendarID) })
     },
 
-    /**
-     * Converts an appointment to the form's values. `source` is "itself" for the one that is edited. Others only
-     * provide content, as a copy, draft or template.
-     */
     async valuesOf(event, { source, options }, state) {
       await Promise.allSettled([roomLocations.ready(), calendars.ready()])
-      // A draft may have a repeat rule, even if the stored appointment has none.
-      const editMode = source === 'draft' ? undefined : changed?.editMode
+      // The edit mode is about the stored appointment. A draft may have a repeat rule, even if that has none.
+      const editMode = source === 'itself' ? changed?.editMode : undefined
       const content = fromEvent(event, namesFor(undefined, {}), editMode, timezoneOf(event.quorlID))
-      const isTemplate = source === 'template' || (source === 'itself' && !changed)
-      if (!isTemplate) return withInvalidTimes(content, options.tmFields)
-
-      const { calendarID: templateCalendarID, ...timing } = options as AppointmentTiming & { calendarID?: Id }
-      const { times, repeat } = templateTimes(timing, requested)
-      const values = { ...content, ...times, repeat: { ...content.repeat, ...repeat } }
-      if (source === 'itself') {
-        // If the template has no time, the user has to choose one.
-        const hasTime = 'timeUntilStart' in timing
-        return hasTime ? values : { ...values, startTime: null, endTime: null }
+      const templateTiming = options as AppointmentTiming
+      switch (source) {
+        case 'copy':
+          return content
+        case 'draft':
+          return withInvalidTimes(content, options.tmFields)
+        case 'template': {
+          const calendarID = calendarForTemplate(writableCalendars(state.quorlID.value), user.get()?.ID, {
+            selectedID: state.form.values.calendarID,
+            templateCalendarID: options.calendarID as Id | undefined,
+            isOfOtherHotel: !sameId(event.quorlID, state.quorlID.value),
+            isDefault: !state.template.value,
+          })
+          return { ...valuesFromTemplate(content, templateTiming, requested), calendarID }
+        }
+        case 'itself':
+          // Without `changed`, the user edits a template.
+          return changed ? content : valuesOfEditedTemplate(content, templateTiming, requested)
       }
-
-      const offeredCalendars = writableCalendars(state.quorlID.value)
-      const template = { quorlID: event.quorlID, calendarID: templateCalendarID }
-      return { ...values, calendarID: calendarForTemplate(offeredCalendars, template, state) }
     },
 
     request: (values, saving, { entry }) => ({
