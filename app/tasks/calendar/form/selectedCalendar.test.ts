@@ -27,6 +27,7 @@ test.each([
   ['a selected template with a read-only calendar', selectedByUser, readOnly, null],
   ['the default template', defaultTemplate, '1', '1'],
   ['the default template without a calendar', defaultTemplate, undefined, '2'],
+  ['the default template with a read-only calendar', defaultTemplate, readOnly, '2'],
   ['a template of another hotel', ofOtherHotel, '1', '2'],
 ])('%s selects its calendar, keeps the current one, or clears it', (_, template, templateCalendarID, selected) => {
   const choice = { ...template, templateCalendarID, selectedID: '2' }

@@ -40,7 +40,7 @@ export function calendarForTemplate(
 ): string | null {
   const personalID = personalCalendarID(calendars, userID)
   if (isOfOtherHotel) return firstAvailable(calendars, [selectedID, personalID])
-  if (isDefault) return firstAvailable(calendars, [templateCalendarID || selectedID, personalID])
+  if (isDefault) return firstAvailable(calendars, [templateCalendarID, selectedID, personalID])
   // The user has selected the template. If it names no calendar, they have to select one.
   return firstAvailable(calendars, [templateCalendarID])
 }
