@@ -2,19 +2,20 @@ import type { AppointmentEditAnswer, AppointmentEditRequest } from '../../../api
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/org/people.ts'
-import { hasRight, requireArea } from '../../core/org/rights.ts'
+import { requireArea } from '../../core/org/rights.ts'
 import { requireQuorl, sessionOf } from '../../core/org/access.ts'
 import { HttpError, formError } from '../../core/httpError.ts'
 import { optionalIdSchema, scalarSchema, nullableStringSchema } from '../../core/requests/schemas.ts'
 import { editVersion, recordEdit } from '../../entries/editing/edits.ts'
 import { endDraft } from '../../entries/templates/sentDrafts.ts'
-import { recordTemplateUse, templateOf } from '../../entries/templates/recentTemplates.ts'
+import { recordTemplateUse } from '../../entries/templates/recentTemplates.ts'
 import { formBody, time } from '../changing/form/formSchema.ts'
 import { hasPeople, newCreater, usersIn } from '../people.ts'
 import { openAppointment } from './openAppointment.ts'
+import { permittedChange, permittedInput } from './permittedInput.ts'
 import { calendarEvent } from './record.ts'
-import { calendarFor, calendarRights, mayCreate, mayRead, rightsOn } from './rights.ts'
-import { optionsOf, appointmentRef, type AppointmentOccurrence } from './rows.ts'
+import { mayCreate, mayRead, rightsOn } from './rights.ts'
+import { appointmentRef, type AppointmentOccurrence } from './rows.ts'
 import { parseAppointmentInput, type AppointmentInput } from './formInput.ts'
 import { appointmentSeries } from './series.ts'
 import { changeAppointment, createAppointment } from './store.ts'
@@ -33,39 +34,10 @@ const body = formBody({
 
 type EditRequest = FastifyRequest<{ Body: AppointmentEditRequest }>
 
-/**
- * Returns the calendar for an appointment, or throws if the user may not add appointments to it. An appointment that is
- * already there can stay.
- */
-function permittedCalendar(
-  db: Database,
-  userID: number,
-  quorlID: number,
-  { calendarID, isTemplate }: AppointmentInput,
-  previous?: AppointmentOccurrence,
-): number | null {
-  if (previous && calendarID === previous.calendarID) return calendarID
-  if (isTemplate && !calendarID) return null
-  const calendar = calendarID ? calendarFor(db, userID, calendarID) : undefined
-  const rights = calendar && calendarRights(calendar, mayCreate(db, userID, quorlID))
-  if (calendar?.quorlID === quorlID && (rights?.edit || rights?.editSelf)) return calendarID
-  // Templates and drafts are saved without the invalid calendar.
-  if (isTemplate) return null
-  if (!calendarID) throw new HttpError(400, 'Please choose a calendar')
-  throw new HttpError(403, 'You don’t have permission to add appointments to this calendar')
-}
-
 /** Throws if users were invited, but none of them has access to the calendars of this hotel. */
 function requireRecipients(db: Database, quorlID: number, { options, isTemplate }: AppointmentInput) {
   if (isTemplate || options.recipients.all || !hasPeople(options.recipients)) return
   if (!usersIn(db, quorlID, options.recipients, 'noCalendar').length) throw formError('NO_VALID_USER_LEFT')
-}
-
-/** Throws if the user may not publish templates in this hotel. */
-function requireTemplateRight(db: Database, userID: number, quorlID: number) {
-  if (!hasRight(db, userID, quorlID, 'calendarTemplate', 'write')) {
-    throw new HttpError(403, 'You don’t have permission to do this.')
-  }
 }
 
 /** Route that creates and edits appointments, including the content of templates and drafts. */
@@ -96,17 +68,15 @@ function saveAppointment(request: EditRequest): AppointmentEditAnswer {
 }
 
 /** Creates an appointment from the input of the form, if the user may do that, and notifies users. */
-function createByForm(request: EditRequest, quorlID: number, input: AppointmentInput): AppointmentOccurrence {
+function createByForm(request: EditRequest, quorlID: number, formInput: AppointmentInput): AppointmentOccurrence {
   const { db } = request.server
   const { editOptions, basicData, silent } = request.body
   const { userID } = sessionOf(request)
   // Drafts don't need the permission to create appointments: users who may edit appointments need them, too, and
   // nobody else can see them.
-  if (input.isDraft) requireArea(request, quorlID, 'noCalendar')
+  if (formInput.isDraft) requireArea(request, quorlID, 'noCalendar')
   else if (!mayCreate(db, userID, quorlID)) throw new HttpError(403, 'You don’t have permission to do this.')
-  if (input.isTemplate && !input.isDraft) requireTemplateRight(db, userID, quorlID)
-  input.calendarID = permittedCalendar(db, userID, quorlID, input)
-  input.options.templateID = templateOf(db, userID, 'calendar', input.options.templateID)
+  const input = permittedInput(db, userID, quorlID, formInput)
   requireRecipients(db, quorlID, input)
 
   const occurrence = createAppointment(db, quorlID, input, { userID, ticket: basicData.ticket })
@@ -120,7 +90,7 @@ function createByForm(request: EditRequest, quorlID: number, input: AppointmentI
 function changeByForm(
   request: EditRequest,
   occurrence: AppointmentOccurrence,
-  input: AppointmentInput,
+  formInput: AppointmentInput,
 ): AppointmentOccurrence {
   const { db } = request.server
   const { editOptions, basicData, silent } = request.body
@@ -130,17 +100,7 @@ function changeByForm(
   if (!rights.edit) throw new HttpError(403, 'You don’t have permission to do this.')
   recordEdit(request, appointmentRef(occurrence))
   if (Number(basicData.quorlID) !== quorlID) throw new HttpError(400, 'This can’t be moved to another hotel.')
-
-  const previousOptions = optionsOf(occurrence)
-  input.isTemplate = !!occurrence.isTemplate
-  // The form of the app sends no observers, so keep them.
-  if (!request.body.observers) input.options.observers = previousOptions.observers
-  // Only the creator can turn a template into a draft, since nobody else can open drafts.
-  if (!occurrence.isTemplate || occurrence.createrID !== userID) input.isDraft = !!occurrence.isDraft
-  if (occurrence.isDraft && !input.isDraft) requireTemplateRight(db, userID, quorlID)
-  input.calendarID = permittedCalendar(db, userID, quorlID, input, occurrence)
-  const { templateID } = input.options
-  input.options.templateID = templateOf(db, userID, 'calendar', templateID, previousOptions.templateID)
+  const input = permittedChange(db, userID, occurrence, formInput)
   requireRecipients(db, quorlID, input)
   const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
   appointmentSeries.requireFreeDay(db, occurrence, input, mode)

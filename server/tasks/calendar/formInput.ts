@@ -26,6 +26,8 @@ export interface AppointmentInput extends Content {
   moments: Moments
   series: Series
   isDraft: boolean
+  /** The form of the app sends no observers, so an edited appointment keeps those that it has. */
+  keepsObservers: boolean
 }
 
 type TimeOptions = AppointmentEditRequest['timeOptions']
@@ -105,5 +107,6 @@ export function parseAppointmentInput(
     series: parseSeries(timeOptions, firstDay, timezone),
     isTemplate,
     isDraft: isTemplate && !!basicData.isDraft,
+    keepsObservers: !request.observers,
   }
 }
