@@ -11,7 +11,7 @@ import { visibleQuorls } from '../core/org/directory.ts'
 import { rightsTable } from '../core/org/rights.ts'
 import { requireCurrentQuorl, sessionOf } from '../core/org/access.ts'
 import { HttpError } from '../core/httpError.ts'
-import { calendarFor } from '../tasks/calendar/rights.ts'
+import { calendarFor } from '../tasks/calendar/calendarRights.ts'
 
 export interface BoardAccess extends BoardRights {
   userID: number

@@ -5,7 +5,7 @@ import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/org/directory.ts'
 import { adminsOf, quorlsWithArea } from '../../core/org/rights.ts'
 import { sessionOf } from '../../core/org/access.ts'
-import { calendarRights, visibleCalendarsSql, writableQuorls, type VisibleCalendar } from './rights.ts'
+import { calendarRights, visibleCalendarsSql, writableQuorls, type VisibleCalendar } from './calendarRights.ts'
 
 const ownColor = '#5b6b7f'
 

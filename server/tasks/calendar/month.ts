@@ -2,8 +2,9 @@ import type { AppointmentRow } from '../../../api/tasks/calendar.ts'
 import type { Database } from '../../core/data/database.ts'
 import { quorlsWithArea } from '../../core/org/rights.ts'
 import { secondsPerDay, secondsPerHour, unixNow } from '../../core/time/time.ts'
+import { visibleCalendarsSql, type VisibleCalendar } from './calendarRights.ts'
 import { appointmentRow, type RowColumns } from './record.ts'
-import { isInvolvedSql, isInvitedSql, visibleCalendarsSql, type VisibleCalendar } from './rights.ts'
+import { isInvolvedSql, isInvitedSql } from './rights.ts'
 
 const week = 7 * secondsPerDay
 const maxLengthSeconds = 367 * secondsPerDay

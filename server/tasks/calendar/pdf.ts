@@ -15,7 +15,7 @@ import { createTaskFormatter } from '../documents/taskFormatter.ts'
 import { factTable, joined, type Words } from '../documents/pdfContent.ts'
 import { openAppointment } from './openAppointment.ts'
 import { calendarEvent } from './record.ts'
-import { calendarFor } from './rights.ts'
+import { calendarFor } from './calendarRights.ts'
 
 /** Returns a period such as "Thu, 24 Dec 2026, 14:00 – 15:30". All-day appointments have only dates. */
 export function periodText(

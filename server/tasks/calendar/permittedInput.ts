@@ -2,8 +2,8 @@ import type { Database } from '../../core/data/database.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { hasRight } from '../../core/org/rights.ts'
 import { templateOf } from '../../entries/templates/recentTemplates.ts'
+import { calendarFor, calendarRights, mayCreate } from './calendarRights.ts'
 import type { AppointmentInput } from './formInput.ts'
-import { calendarFor, calendarRights, mayCreate } from './rights.ts'
 import { optionsOf, type AppointmentOccurrence } from './rows.ts'
 
 /**

@@ -1,50 +1,92 @@
-import type { CalendarListAnswer } from '../../../api/tasks/calendar.ts'
+import type { CalendarEvent, CalendarListAnswer } from '../../../api/tasks/calendar.ts'
 import { expect, test } from 'vitest'
 import { ann, ben, cem, dora, createCalendarTestHotel, type Changes } from './fixture.ts'
 import { appointmentRights, type AppointmentRelation } from './rights.ts'
 
-/** Eve is an internal user who isn't involved in anything. Otto is an external user in the group of the kitchen. */
-const [eve, otto] = [5, 6]
+const [house, kitchen, office, personal] = [1, 2, 3, 5]
+
+/**
+ * Eve is an internal user who isn't involved in anything. Otto is an external user in the group of the kitchen. Finn has
+ * a personal calendar.
+ */
+const [eve, otto, finn] = [5, 6, 7]
 
 async function createHotelWithOthers() {
   const hotel = await createCalendarTestHotel()
   for (const statement of [
-    `INSERT INTO users (ID, name, homequorlID, lastChange) VALUES (${eve}, 'Eve', 1, 1), (${otto}, 'Otto', 1, 1)`,
-    `INSERT INTO memberships (quorlID, userID, states) VALUES (1, ${eve}, ''), (1, ${otto}, 'external')`,
+    `INSERT INTO users (ID, name, homequorlID, lastChange) VALUES
+      (${eve}, 'Eve', 1, 1), (${otto}, 'Otto', 1, 1), (${finn}, 'Finn', 1, 1)`,
+    `INSERT INTO memberships (quorlID, userID, states) VALUES (1, ${eve}, ''), (1, ${otto}, 'external'), (1, ${finn}, '')`,
     `INSERT INTO groupMembers (groupID, userID) VALUES (3, ${otto})`,
+    `INSERT INTO calendars (ID, quorlID, userID, name, color) VALUES (${personal}, 1, ${finn}, '', '#456')`,
   ]) {
     hotel.app.db.run(statement)
   }
-  return hotel
+  return {
+    ...hotel,
+    /** Finn's appointments pass to others. */
+    removeFinn: () => hotel.app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = ?", finn),
+  }
 }
 
-const [house, kitchen, office] = [1, 2, 3]
 const only = { basicData: { isPublic: 0 } }
 
-const appointments: [title: string, calendarID: number, changes: Changes, readers: number[]][] = [
-  ['in the calendar of the house', house, {}, [ann, ben, dora, eve]],
-  ['in the calendar of the kitchen', kitchen, {}, [ann, ben]],
-  ['in the calendar of the office', office, {}, [ann, dora]],
-  ['private, with an invited user', house, { ...only, recipients: { user: [eve] } }, [ann, eve]],
-  ['private, in a calendar with editors', office, { ...only, recipients: { user: [ben] } }, [ann, ben, dora]],
-  ['with an invited group', office, { recipients: { group: [3] } }, [ann, ben, dora, otto]],
-  ['for all internal users', kitchen, { recipients: { all: true } }, [ann, ben, dora, eve]],
-  ['with an external user', kitchen, { recipients: { user: [otto] } }, [ann, ben, otto]],
-  ['with an observer', kitchen, { observers: { user: [eve] } }, [ann, ben, eve]],
+/** Who may do what. Those who may manage an appointment may also edit it, and all of them may read it. */
+type Users = { manage?: number[]; edit?: number[]; read?: number[] }
+
+const appointments: [title: string, calendarID: number, changes: Changes, users: Users][] = [
+  ['in the calendar of the house', house, {}, { manage: [ann], read: [ben, dora, eve] }],
+  ['in the calendar of the kitchen', kitchen, {}, { manage: [ann], read: [ben] }],
+  ['in the calendar of the office', office, {}, { manage: [ann, dora] }],
+  ['private, with an invited user', house, { ...only, recipients: { user: [eve] } }, { manage: [ann], read: [eve] }],
+  [
+    'private, in a calendar with editors',
+    office,
+    { ...only, recipients: { user: [ben] } },
+    { manage: [ann, dora], read: [ben] },
+  ],
+  [
+    'with an invited user who may edit it',
+    kitchen,
+    { stateOptions: { recipientEdit: 1 }, recipients: { user: [eve] } },
+    { manage: [ann], edit: [eve], read: [ben] },
+  ],
+  ['with an invited group', office, { recipients: { group: [3] } }, { manage: [ann, dora], read: [ben, otto] }],
+  ['for all internal users', kitchen, { recipients: { all: true } }, { manage: [ann], read: [ben, dora, eve] }],
+  ['with an external user', kitchen, { recipients: { user: [otto] } }, { manage: [ann], read: [ben, otto] }],
+  ['with an observer', kitchen, { observers: { user: [eve] } }, { manage: [ann], read: [ben, eve] }],
+  // Finn has left the hotel.
+  ['of Finn, with a colleague', personal, { recipients: { user: [ben, otto] } }, { manage: [ben], read: [otto] }],
+  ['of Finn, for all', personal, { recipients: { all: true } }, { manage: [ann], read: [ben, dora, eve] }],
+  ['of Finn, with an external user', personal, { recipients: { user: [otto] } }, { manage: [ann], read: [otto] }],
+  ['of Finn alone', personal, { recipients: { user: [finn] } }, {}],
 ]
 
-test('users see the appointments in their calendars, and those that they are involved in', async () => {
-  const { app, create, detail, rows } = await createHotelWithOthers()
-  const events = []
+test('rights on appointments depend on their calendar, and on who is involved', async () => {
+  const { app, detail, edit, removeFinn, rows } = await createHotelWithOthers()
+  const events: CalendarEvent[] = []
   for (const [title, calendarID, { basicData, ...changes }] of appointments) {
+    const creatorID = calendarID === personal ? finn : ann
     const recipients = { user: [], ...changes.recipients }
-    events.push(await create(title, { ...changes, recipients, basicData: { ...basicData, calendarID } }))
+    const { event } = await edit(creatorID, title, { ...changes, recipients, basicData: { ...basicData, calendarID } })
+    events.push(event)
   }
+  removeFinn()
   for (const userID of [ann, ben, cem, dora, eve, otto]) {
-    const expected = appointments.flatMap(([title, , , readers]) => (readers.includes(userID) ? title : []))
-    expect([userID, (await rows(userID)).map(({ title }) => title)]).toEqual([userID, expected])
-    const opened = await Promise.all(events.map(event => detail(userID, event)))
-    expect([userID, opened.flatMap(event => event?.title ?? [])]).toEqual([userID, expected])
+    const expected = appointments.map(([title, , , users]) => {
+      const right = (['manage', 'edit', 'read'] as const).find(right => users[right]?.includes(userID))
+      return [title, right]
+    })
+    const readable = expected.filter(([, right]) => right).map(([title]) => title)
+    expect([userID, (await rows(userID)).map(({ title }) => title)]).toEqual([userID, readable])
+    const actual = []
+    for (const [index, event] of events.entries()) {
+      const opened = await detail(userID, event)
+      const mayEdit = opened?.rights.edit ? 'edit' : 'read'
+      const right = opened?.rights.delete ? 'manage' : mayEdit
+      actual.push([appointments[index]![0], opened && right])
+    }
+    expect([userID, actual]).toEqual([userID, expected])
   }
   app.db.run("UPDATE memberships SET states = states || ',noCalendar'")
   expect([await rows(ann), await detail(ann, events[0]!)]).toEqual([[], undefined])
@@ -73,31 +115,37 @@ test('a user who leaves a group loses access to its appointments, even if they o
   expect(await detail(ben, { taskID, dayID })).toBeUndefined()
 })
 
-const nobody: AppointmentRelation = {
-  isAdmin: false,
+const reader: AppointmentRelation = {
   isCreater: false,
-  isParticipant: false,
-  editsCalendar: false,
+  managesCalendar: false,
+  isInvited: false,
   editsTemplate: false,
 }
 
-test.for<[string, Partial<AppointmentRelation>, { recipientEdit?: boolean; isTemplate?: 0 | 1 }, string]>([
-  ['a reader', {}, {}, ''],
-  ['its creator', { isCreater: true }, {}, 'edit manage close'],
-  ['an administrator', { isAdmin: true }, {}, 'edit manage close'],
-  ['an editor of the calendar', { editsCalendar: true }, {}, 'edit manage close'],
-  ['an invited user', { isParticipant: true }, {}, ''],
-  ['an invited user, if these may edit it', { isParticipant: true }, { recipientEdit: true }, 'edit'],
-  ['another user, if invited ones may edit it', {}, { recipientEdit: true }, ''],
-  ['an editor of the template', { editsTemplate: true }, { isTemplate: 1 }, 'edit'],
-  ['an editor of the calendar, for a template', { editsCalendar: true }, { isTemplate: 1 }, ''],
-])('rights on an appointment: %s', ([, standing, { recipientEdit = false, isTemplate = 0 }, expected]) => {
-  const day = { isTemplate, options: JSON.stringify({ recipientEdit }) }
-  const rights = appointmentRights(day, { ...nobody, ...standing })
+test.for<[string, Partial<AppointmentRelation>, recipientEdit: boolean, string]>([
+  ['a reader', {}, true, ''],
+  ['its creator', { isCreater: true }, false, 'edit manage close'],
+  ['a user who manages the calendar', { managesCalendar: true }, false, 'edit manage close'],
+  ['an invited user', { isInvited: true }, false, ''],
+  ['an invited user, if these may edit it', { isInvited: true }, true, 'edit'],
+  ['an editor of the template', { editsTemplate: true }, false, 'edit'],
+])('rights on an appointment: %s', ([, relation, recipientEdit, expected]) => {
+  const rights = appointmentRights({ options: JSON.stringify({ recipientEdit }) }, { ...reader, ...relation })
   expect(rights).toEqual({
     comment: true,
     ...Object.fromEntries(['edit', 'manage', 'close'].map(right => [right, expected.includes(right)])),
   })
+})
+
+test('a user who manages a calendar does not manage the templates for it', async () => {
+  const { call, create, detail } = await createHotelWithOthers()
+  const content = await create('Tasting', {
+    editOptions: { type: 'CALENDAR_TEMPLATE' },
+    basicData: { calendarID: office },
+  })
+  const record = { title: 'Tasting', description: '', itemType: 'calendar', itemID: content.taskID, quorlID: 1 }
+  await call(ann, 'templates/editTemplate_calendar', record)
+  expect((await detail(dora, content)).rights).toMatchObject({ edit: false, delete: false })
 })
 
 test('calendars list who can also read private appointments', async () => {
@@ -164,28 +212,11 @@ test('appointments are only added to permitted calendars, with users and locatio
   )
 })
 
-test('when a user leaves, appointments in their personal calendar pass to the colleagues they had invited', async () => {
-  const { app, as, detail, edit, get, rows } = await createHotelWithOthers()
-  await get('/calendar/calendarList.json', as(dora))
-  const { ID: calendarID } = app.db.get<{ ID: number }>('SELECT ID FROM calendars WHERE userID = ?', dora)!
-  const { event } = await edit(dora, 'Briefing', { basicData: { calendarID }, recipients: { user: [ben, otto] } })
-  const meeting = await edit(dora, 'All of us', { basicData: { calendarID }, recipients: { all: true } })
-  const windows = await edit(dora, 'Windows', { basicData: { calendarID }, recipients: { user: [otto] } })
-  await edit(dora, 'Dentist', { basicData: { calendarID }, recipients: { user: [dora] } })
-  const mayDelete = (people: number[], appointment = event) =>
-    Promise.all(people.map(async userID => (await detail(userID, appointment)).rights.delete))
-  expect(await mayDelete([ben, otto])).toEqual([false, false])
-  app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = ?", dora)
-  expect(await mayDelete([ben, otto])).toEqual([true, false])
-  // If everybody was invited, an administrator takes over the appointment of a user who has left.
-  expect(await mayDelete([ann, ben], meeting.event)).toEqual([true, false])
-  // If only external users were invited, no colleague knows of the appointment, so administrators take it over, too.
-  // The user's private appointments stay private.
-  expect(await mayDelete([ann, otto], windows.event)).toEqual([true, false])
-  expect((await rows(ann)).map(({ title }) => title)).toEqual(['All of us', 'Windows'])
-  const taken = await edit(ben, 'Briefing', {
-    editOptions: { taskID: event.taskID, dayID: event.dayID, newCreaterID: ben },
-    basicData: { calendarID },
-  })
+test('a colleague who takes over the appointment of a user who has left can become its creator', async () => {
+  const { edit, removeFinn } = await createHotelWithOthers()
+  const briefing = { basicData: { calendarID: personal }, recipients: { user: [ben, otto] } }
+  const { taskID, dayID } = (await edit(finn, 'Briefing', briefing)).event
+  removeFinn()
+  const taken = await edit(ben, 'Briefing', { ...briefing, editOptions: { taskID, dayID, newCreaterID: ben } })
   expect(taken.event.createrID).toBe(ben)
 })
