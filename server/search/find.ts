@@ -1,36 +1,10 @@
-import { removeRoomWord } from '../../api/texts/words.ts'
 import { yieldToEventLoop } from '../core/concurrency/yieldToEventLoop.ts'
 import type { Database } from '../core/data/database.ts'
 import { HttpError } from '../core/httpError.ts'
-import { secondsPerDay, unixNow } from '../core/time/time.ts'
 import type { EntryRef } from '../entries/entry.ts'
-import { guessWords } from './similarWords.ts'
-import { codeTerm, endingTerm, firstID, scopeTerm, titleTerm } from './searchIndex.ts'
-import { matchesInside, isWholeWordOnly, type TypedWord } from './words.ts'
-
-export interface SearchQuery {
-  text: string
-  typed: TypedWord[]
-  quorlIDs: number[]
-  list?: string
-  /** The period to search, in unix seconds. `end` is excluded. */
-  period: { start?: number; end?: number }
-  byTime: boolean
-  /** If no entry has all words, return those with similar words, or with all words but one. */
-  mayGuess: boolean
-  first?: string
-}
-
-interface Row extends EntryRef {
-  rowID: number
-}
-
-interface RankedQuery {
-  match: string
-  /** Unix seconds, `end` excluded. */
-  start?: number
-  end?: number
-}
+import { createAttempt, scopeTerms, type Period, type RankedQuery, type SearchQuery } from './attempts.ts'
+import { firstID } from './searchIndex.ts'
+import type { TypedWord } from './words.ts'
 
 const pageSize = 25
 /**
@@ -40,6 +14,35 @@ const largeBatchSize = 100
 /** Maximum number of hits to check. Users who can read next to nothing get a short page instead of a long wait. */
 const maxCheckedHits = 1000
 
+/** Later than any entry, in Unix seconds. */
+const latestTime = 2 ** 32
+
+/** Where a page of results starts. Clients get it as text: "0.4.123" means attempt 0, query 4, below row ID 123. */
+interface Position {
+  /** The number of the attempt: see `findEntries`. */
+  attempt: number
+  /** The index of the query in this attempt. */
+  queryIndex: number
+  /** The hits of this query come by descending row ID. The next one has a lower ID than this. */
+  before: number
+}
+
+/** Higher than any row ID in the search index. */
+const endID = firstID(latestTime)
+
+const startOfQuery = (attempt: number, queryIndex: number): Position => ({ attempt, queryIndex, before: endID })
+
+export interface ResultPage<Found> {
+  found: Found[]
+  showMore: boolean
+  /** Where the following page starts. */
+  next?: string
+  /** The words to highlight in the results: those that the user has typed, or similar ones. */
+  typed?: TypedWord[]
+  /** Whether these are only similar results, because no entry contains all words as they were typed. */
+  isGuess?: boolean
+}
+
 /**
  * Returns a page of hits. `open` returns undefined for those that the user can't read. There are up to three attempts,
  * and the first one with any hits wins:
@@ -47,233 +50,112 @@ const maxCheckedHits = 1000
  * 0. All typed words: see `rankedQueries`.
  * 1. Words that may have been meant, since one may be mistyped: see `guessWords`.
  * 2. All typed words but one: see `withoutOneWord`.
- *
- * `next` says where the following page continues: "0.4.123" means attempt 0, query 4, below row ID 123.
  */
 export async function findEntries<Found>(
   db: Database,
   query: SearchQuery,
   open: (entryRef: EntryRef) => Found | undefined,
-) {
-  const scope = scopeTerms(db, query)
-  const cursor = readCursor(query.first)
-  let attempt = 0
-  for await (const { typed, queries } of attemptsFor(db, query)) {
-    // Further pages continue the attempt of the first one.
-    if (attempt >= cursor.attempt) {
-      const { next, ...page } = await readPage(db, { ...query, scope, queries, cursor }, open)
-      const isSuccessful = page.found.length > 0 || page.showMore
-      if (isSuccessful || query.first) return { ...page, next: `${attempt}.${next}`, typed, isGuess: attempt > 0 }
-    }
-    attempt++
+): Promise<ResultPage<Found>> {
+  // Further pages continue the attempt of the first one.
+  if (query.first) return readPage(db, query, parsePosition(query.first), open)
+  for (const attempt of [0, 1, 2]) {
+    const page = await readPage(db, query, startOfQuery(attempt, 0), open)
+    if (page.found.length > 0 || page.showMore) return page
   }
   return { found: [], showMore: false }
 }
 
-/** Searches with more words get no guesses: in a long sentence, leaving out one word makes no difference. */
-const maxGuessedWords = 5
-
-/** A search with the words that are highlighted in its results. */
-interface Attempt {
-  typed: TypedWord[]
-  queries: RankedQuery[]
-}
-
-/** Yields the queries of each attempt. A generator, since guesses take time, and are rarely needed. */
-async function* attemptsFor(db: Database, query: SearchQuery): AsyncGenerator<Attempt> {
-  const { text, typed, byTime, mayGuess } = query
-  yield { typed, queries: byTime ? [{ match: matchAnywhere(typed) }] : rankedQueries(text, typed) }
-  if (!mayGuess || typed.length > maxGuessedWords) return
-
-  const guessedWords: TypedWord[] = []
-  for (const word of typed) guessedWords.push(...(await guessWords(db, word)))
-  yield { typed: guessedWords, queries: guessQueries(guessedWords, byTime) }
-  yield { typed, queries: withoutOneWord(typed, byTime) }
-}
-
-/** Returns the queries for guessed words. Users with such a name come first, unless the results are sorted by time. */
-function guessQueries(guessedWords: TypedWord[], byTime: boolean): RankedQuery[] {
-  const anywhere = matchAnywhere(guessedWords)
-  if (byTime) return [{ match: anywhere }]
-  const person = `(${personTerm} AND ${matchAll(guessedWords, titleTerms)})`
-  return [{ match: person }, { match: `${anywhere} NOT ${person}` }]
-}
-
-interface PageQuery extends Pick<SearchQuery, 'period'> {
-  scope: string[]
-  queries: RankedQuery[]
-  cursor: { queryIndex: number; before: number }
+/** Returns the page that starts at this position. */
+async function readPage<Found>(
+  db: Database,
+  query: SearchQuery,
+  start: Position,
+  open: (entryRef: EntryRef) => Found | undefined,
+): Promise<ResultPage<Found>> {
+  const attempt = await createAttempt(db, query, start.attempt)
+  if (!attempt) return { found: [], showMore: false }
+  const scope = scopeTerms(db, query)
+  const queries = attempt.queries.map(ranked => limitQuery(ranked, scope, query.period))
+  const { found, next } = await readHits(db, queries, start, open)
+  return {
+    found,
+    showMore: next.queryIndex < queries.length,
+    next: `${next.attempt}.${next.queryIndex}.${next.before}`,
+    typed: attempt.typed,
+    isGuess: start.attempt > 0,
+  }
 }
 
 /**
- * Runs the queries one after the other until the page of results is full. Lets other requests go first before each
- * query.
+ * Runs the queries one after the other until the page is full, and returns its hits with the position after them. Lets
+ * other requests go first before each query.
  */
-async function readPage<Found>(
+async function readHits<Found>(
   db: Database,
-  { scope, queries, cursor, period: { start, end } }: PageQuery,
+  queries: IndexQuery[],
+  start: Position,
   open: (entryRef: EntryRef) => Found | undefined,
-) {
-  // If a period is selected, leave out entries without a time.
-  const minTime = end === undefined ? 0 : 1
-  const minID = firstID(start ?? minTime)
-  let { queryIndex, before } = cursor
+): Promise<{ found: Found[]; next: Position }> {
   const found: Found[] = []
   let checkedCount = 0
-  const createPage = (showMore: boolean) => ({ found, next: `${queryIndex}.${before}`, showMore })
-  while (checkedCount < maxCheckedHits && queryIndex < queries.length) {
+  let position = start
+  while (position.queryIndex < queries.length && checkedCount < maxCheckedHits) {
     await yieldToEventLoop()
     const batchSize = checkedCount ? largeBatchSize : pageSize
-    const { match, ...span } = queries[queryIndex]!
-    // Cast the numbers, which are bound as floats: these would keep the index from skipping rows.
-    const rows = db.all<Row>(
-      `SELECT searchPlaces.ID AS rowID, kind, entryID AS ID, dayID
-       FROM searchWords CROSS JOIN searchPlaces ON searchPlaces.ID = searchWords.rowid
-       WHERE searchWords MATCH ?
-         AND searchWords.rowid >= CAST(? AS INTEGER) AND searchWords.rowid < CAST(? AS INTEGER)
-       ORDER BY searchWords.rowid DESC LIMIT ?`,
-      [`(${match})`, ...scope].join(' AND '),
-      Math.max(minID, firstID(span.start ?? 0)),
-      Math.min(before, firstID(end ?? latestTime), firstID(span.end ?? latestTime)),
-      batchSize,
-    )
-    checkedCount += rows.length
+    const rows = readBatch(db, queries[position.queryIndex]!, position.before, batchSize)
     for (const { rowID, ...entryRef } of rows) {
       const hit = open(entryRef)
       if (hit) found.push(hit)
-      before = rowID
-      if (found.length === pageSize) return createPage(true)
+      if (found.length === pageSize) return { found, next: { ...position, before: rowID } }
     }
-    // This query has no more hits, so continue with the newest ones of the next query.
-    if (rows.length < batchSize) {
-      queryIndex++
-      before = firstID(latestTime)
-    }
+    checkedCount += rows.length
+    const hasMoreHits = rows.length === batchSize
+    if (hasMoreHits) position = { ...position, before: rows.at(-1)!.rowID }
+    else position = startOfQuery(position.attempt, position.queryIndex + 1)
   }
-  return createPage(queryIndex < queries.length)
+  return { found, next: position }
 }
 
-/** Later than any entry, in Unix seconds. */
-const latestTime = 2 ** 32
+interface Row extends EntryRef {
+  rowID: number
+}
 
-/** Parses the position at which a page starts: see `findEntries`. */
-function readCursor(text: string | undefined) {
-  if (!text) return { attempt: 0, queryIndex: 0, before: firstID(latestTime) }
+/** Returns the newest hits of a query with a row ID below `before`. */
+const readBatch = (db: Database, { match, minID, maxID }: IndexQuery, before: number, batchSize: number): Row[] =>
+  // Cast the numbers, which are bound as floats: these would keep the index from skipping rows.
+  db.all<Row>(
+    `SELECT searchPlaces.ID AS rowID, kind, entryID AS ID, dayID
+     FROM searchWords CROSS JOIN searchPlaces ON searchPlaces.ID = searchWords.rowid
+     WHERE searchWords MATCH ?
+       AND searchWords.rowid >= CAST(? AS INTEGER) AND searchWords.rowid < CAST(? AS INTEGER)
+     ORDER BY searchWords.rowid DESC LIMIT ?`,
+    match,
+    minID,
+    Math.min(before, maxID),
+    batchSize,
+  )
+
+/** Parses a position that a client got as `next`. */
+function parsePosition(text: string): Position {
   const [, attempt, queryIndex, before] = /^([0-2])\.(\d)\.(\d{1,16})$/.exec(text) ?? []
   if (!before) throw new HttpError(400, 'This list has changed. Please reload it.')
   return { attempt: Number(attempt), queryIndex: Number(queryIndex), before: Number(before) }
 }
 
-/** Quotes a term. It can't contain query syntax: it consists of a prefix, letters and digits, whatever was typed. */
-const exactTerm = (word: string) => `"${word}"`
-const personTerm = exactTerm(scopeTerm('user'))
-/**
- * Returns a term that also finds longer words. A single letter doesn't, since nearly every entry has a word that begins
- * with it.
- */
-const prefixTerm = (word: string) => (/^\W?\w$/.test(word) ? exactTerm(word) : `"${word}"*`)
-/** Like `prefixTerm`, but two letters don't find longer words, either. Names of people use `prefixTerm`. */
-const spelledTerm = (word: string) => (isWholeWordOnly(word.replace(/^\W/, '')) ? exactTerm(word) : prefixTerm(word))
+/** A query for the search index. The row IDs of its hits begin with the time of the entry, and are below `maxID`. */
+interface IndexQuery {
+  match: string
+  minID: number
+  maxID: number
+}
 
-/** Returns the conditions that limit a search to these hotels, and to a list. */
-function scopeTerms(db: Database, { quorlIDs, list }: SearchQuery): string[] {
-  const terms: string[] = []
-  const { count: hotelCount } = db.get<{ count: number }>('SELECT count(*) AS count FROM quorls')!
-  // For users with access to most hotels, it is faster to search in all, and to leave out the others afterwards.
-  if (quorlIDs.length <= hotelCount / 2) {
-    const hotelTerms = quorlIDs.map(ID => exactTerm(scopeTerm(ID)))
-    terms.push(`(${hotelTerms.join(' OR ')})`)
+/** Limits a query to the selected hotels, list and period. */
+function limitQuery({ match, start = 0, end = latestTime }: RankedQuery, scope: string[], period: Period): IndexQuery {
+  // If a period is selected, leave out entries without a time.
+  const minTime = period.end === undefined ? 0 : 1
+  return {
+    match: [`(${match})`, ...scope].join(' AND '),
+    minID: firstID(Math.max(start, period.start ?? minTime)),
+    maxID: firstID(Math.min(end, period.end ?? latestTime)),
   }
-  if (list) terms.push(exactTerm(scopeTerm(list)))
-  return terms
-}
-
-/** Returns a condition for entries with each typed word, in one of the forms that `termsFor` returns. */
-function matchAll(typed: TypedWord[], termsFor: (word: TypedWord) => string[]): string {
-  const conditions = typed.map(word => `(${termsFor(word).join(' OR ')})`)
-  return `(${conditions.join(' AND ')})`
-}
-
-/** Returns the terms for a word in titles. */
-const titleTerms = ({ spellings, forms }: TypedWord) => [
-  ...spellings.map(titleTerm).map(spelledTerm),
-  ...forms.map(titleTerm).map(exactTerm),
-]
-
-/** Returns the terms for a word in titles and other texts, also within a longer word. */
-function anyTerms(word: TypedWord): string[] {
-  const terms = titleTerms(word)
-  for (const spelling of word.spellings) {
-    terms.push(spelledTerm(spelling))
-    if (matchesInside(spelling)) terms.push(spelledTerm(endingTerm(spelling)))
-  }
-  for (const form of word.forms) terms.push(exactTerm(form))
-  return terms
-}
-const matchAnywhere = (typed: TypedWord[]) => matchAll(typed, anyTerms)
-
-const hasDigit = ({ spellings: [word = ''] }: TypedWord) => /\d/.test(word)
-
-/**
- * Finds entries with all words but one: "lady in 214" also finds a lady elsewhere, and other entries in 214. Those that
- * lack a word come first, and those that lack a number last.
- */
-function withoutOneWord(typed: TypedWord[], byTime: boolean): RankedQuery[] {
-  if (typed.length < 2) return []
-  /** Returns a condition for entries that lack one of these words, but have all others. */
-  const matchWithoutOneOf = (words: TypedWord[]) =>
-    words.map(word => matchAnywhere(typed.filter(other => other !== word))).join(' OR ')
-  const numbers = typed.filter(hasDigit)
-  const otherWords = typed.filter(word => !hasDigit(word))
-  const isMixed = numbers.length > 0 && otherWords.length > 0
-  if (byTime || !isMixed) return [{ match: matchWithoutOneOf(typed) }]
-  const withoutWord = matchWithoutOneOf(otherWords)
-  const withoutNumber = matchWithoutOneOf(numbers)
-  return [{ match: withoutWord }, { match: `(${withoutNumber}) NOT (${withoutWord})` }]
-}
-
-/** Entries from this period rank higher: after two days off, users search for what has happened in the meantime. */
-const recentSeconds = 3 * secondsPerDay
-
-/**
- * Returns the queries for all typed words. Hits come in this order, and within a query the newest first:
- *
- * 0. Recent entries in the room with exactly this name ("214"). The entry with this number ("#12"), however old.
- * 1. Users with this name.
- * 2. Handbook articles with these words in the title.
- * 3. Handbook articles with other forms of the words in the title: "lamps" or "lampshade" for "lamp".
- * 4. Recent entries with the words anywhere.
- * 5. Like 0, but older.
- * 6. Older entries with these words in the title.
- * 7. Older entries with other forms of the words in the title.
- * 8. Older entries that only mention the words.
- *
- * The names of location, category and tags count as title. No hit comes twice: each query excludes the previous ones
- * with NOT, unless their periods differ anyway. So if you change one, also check those below.
- */
-function rankedQueries(text: string, typed: TypedWord[]): RankedQuery[] {
-  // Some hotels have rooms with the name "Room 214", so search with and without "Room".
-  const code = `(${exactTerm(codeTerm(text))} OR ${exactTerm(codeTerm(removeRoomWord(text)))})`
-  const namedPerson = matchAll(typed, ({ spellings }) => spellings.map(titleTerm).map(prefixTerm))
-  const person = `(${personTerm} AND ${namedPerson})`
-  const exactTitle = matchAll(typed, ({ spellings }) => spellings.map(titleTerm).map(exactTerm))
-  const title = matchAll(typed, titleTerms)
-  const anywhere = matchAnywhere(typed)
-  // Handbook articles stay valid, however old they are.
-  const article = `(${exactTerm(scopeTerm('article'))} AND ${title})`
-  const recentStart = unixNow() - recentSeconds
-  // "#12" is a single entry, however old it is.
-  const codeStart = /^\s*#/.test(text) ? 0 : recentStart
-  return [
-    { match: code, start: codeStart },
-    { match: `${person} NOT ${code}` },
-    { match: `(${article} AND ${exactTitle}) NOT ${code}` },
-    { match: `${article} NOT (${code} OR ${exactTitle})` },
-    // Recent mentions come before old titles: a hundred old requests for a taxi would hide the latest note about one.
-    { match: `${anywhere} NOT (${code} OR ${person} OR ${article})`, start: recentStart },
-    { match: code, end: codeStart },
-    { match: `${exactTitle} NOT (${code} OR ${person} OR ${article})`, end: recentStart },
-    { match: `${title} NOT (${code} OR ${person} OR ${article} OR ${exactTitle})`, end: recentStart },
-    { match: `${anywhere} NOT (${code} OR ${person} OR ${title})`, end: recentStart },
-  ]
 }

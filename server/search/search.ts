@@ -14,7 +14,7 @@ import {
   nullableStringSchema,
 } from '../core/requests/schemas.ts'
 import { periodOf } from '../core/time/period.ts'
-import { findEntries } from './find.ts'
+import { findEntries, type ResultPage } from './find.ts'
 import { listRecordsOf, createHitLoader, type Found } from './hits.ts'
 import { updateSearchIndex } from './searchIndex.ts'
 import { typedWords, withoutHyphens, type TypedWord } from './words.ts'
@@ -34,13 +34,8 @@ export const searchRequest = objectSchema<SearchRequest>(
   },
 )
 
-interface FoundPage {
+interface FoundPage extends ResultPage<Found> {
   typed: TypedWord[]
-  found: Found[]
-  next?: string
-  showMore: boolean
-  /** Whether these are only similar results, because no entry contains all words as they were typed. */
-  isGuess?: boolean
 }
 
 /** Searches for entries and users, and returns a page of those that the user can read. */
