@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { createFileStore } from './fileStore.ts'
+import { createFileStore, type PendingFile } from './fileStore.ts'
 
 it('a photo can be sent even if IndexedDB never responds', async () => {
   vi.useFakeTimers()
@@ -9,4 +9,13 @@ it('a photo can be sent even if IndexedDB never responds', async () => {
   const storing = put(photo)
   await vi.advanceTimersByTimeAsync(10_000)
   expect(await read(await storing)).toBe(photo)
+})
+
+it('a photo that is added again while its first copy is being deleted gets a new key', () => {
+  const { add, cleanUpHooks } = createFileStore('photos')
+  const photos = ['tap.jpg', 'floor.jpg'].map(name => new File([name], name))
+  const stored = photos.map(add)
+  const { changed } = cleanUpHooks((files: PendingFile[]) => files)
+  void changed([], stored)
+  expect(add(photos[1]!)).not.toEqual(stored[1])
 })

@@ -26,9 +26,12 @@ export function createFileStore(name: string) {
   const ownPrefix = () => `${ajax.getUID()} `
 
   async function remove(files: PendingFile[]) {
+    // Forget all files before the first wait: if one is added again meanwhile, it needs a new key.
     for (const { key } of files) {
       filesInMemory.delete(key)
       unstoredKeys.delete(key)
+    }
+    for (const { key } of files) {
       await accessTable('readwrite', table => table.delete(key)).catch(() => undefined)
     }
   }
