@@ -13,6 +13,8 @@ interface FileInMemory {
   file: File
   /** Resolves when the file is stored on the device, or if that has failed. */
   stored: Promise<void>
+  /** Whether it comes from the device's storage, and not from the user. */
+  wasRead?: boolean
 }
 
 /** Stores files in IndexedDB: they are too large for localStorage, which holds all other pending data. */
@@ -58,10 +60,11 @@ export function createFileStore(name: string) {
 
   async function read({ key }: PendingFile): Promise<File | undefined> {
     const known = filesInMemory.get(key)
-    if (known) return known.file
+    if (known && !known.wasRead) return known.file
+    // Read it again each time: phones may invalidate an earlier copy while the app is in the background.
     const file = await accessTable<File | undefined>('readonly', table => table.get(key))
     // Remember its key, so that `add()` doesn't store it a second time.
-    if (file) filesInMemory.set(key, { file, stored: Promise.resolve() })
+    if (file) filesInMemory.set(key, { file, stored: Promise.resolve(), wasRead: true })
     return file
   }
 
