@@ -100,3 +100,11 @@ test('if a draft fails to load, the form is stored as before', async () => {
   await localDraft.store()
   expect(localDrafts.find(key)).toMatchObject({ title: 'Tap drips', isToSend: true })
 })
+
+test('the tap that discards a form does not store it again', async () => {
+  const { localDraft } = openForm('Tap drips')
+  document.dispatchEvent(new Event('click'))
+  localDraft.end()
+  await vi.runAllTimersAsync()
+  expect(localDrafts.all).toEqual([])
+})

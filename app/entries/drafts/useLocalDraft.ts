@@ -42,7 +42,7 @@ export function addressOf({ address, key, draftID }: LocalDraft): string {
 
 /**
  * Calls `store` shortly after each change of a form, and at once when the app goes to the background, since phones may
- * close it there.
+ * close it there. Returns a function that cancels the pending call.
  */
 function storeOnChange(store: () => unknown) {
   const storeNow = () => void store()
@@ -57,6 +57,7 @@ function storeOnChange(store: () => unknown) {
     storeSoon.cancel()
     listening.abort()
   })
+  return storeSoon.cancel
 }
 
 /**
@@ -85,7 +86,7 @@ export function useLocalDraft(source: DraftSource) {
 
   localDrafts.hold(key)
   onScopeDispose(() => localDrafts.release(key))
-  storeOnChange(store)
+  const cancelPendingStore = storeOnChange(store)
   // After the server has saved the draft, this device only needs a reference to it.
   watch(source.draft.known, () => void store())
 
@@ -177,6 +178,8 @@ export function useLocalDraft(source: DraftSource) {
      * draft.
      */
     end() {
+      // The tap that discards or sends the form would otherwise store it again.
+      cancelPendingStore()
       localDrafts.forget(key)
       switchKey(makeid())
     },
