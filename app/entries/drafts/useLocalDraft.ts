@@ -93,6 +93,8 @@ export function useLocalDraft(source: DraftSource) {
   /**
    * Stores the form on this device, or removes the stored draft if it is no longer needed. The draft keeps its state
    * unless there is a new one. Resolves when the files are stored, too.
+   *
+   * The draft itself is stored before the first `await`, since `resume()` switches the key right after this call.
    */
   async function store(newState?: DraftState) {
     if (isFilling) {
