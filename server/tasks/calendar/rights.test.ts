@@ -137,15 +137,19 @@ test.for<[string, Partial<AppointmentRelation>, recipientEdit: boolean, string]>
   })
 })
 
-test('a user who manages a calendar does not manage the templates for it', async () => {
+test('users who manage its calendar, or are invited by it, cannot edit a template', async () => {
   const { call, create, detail } = await createHotelWithOthers()
   const content = await create('Tasting', {
     editOptions: { type: 'CALENDAR_TEMPLATE' },
     basicData: { calendarID: office },
+    stateOptions: { recipientEdit: 1 },
+    recipients: { user: [ben] },
   })
   const record = { title: 'Tasting', description: '', itemType: 'calendar', itemID: content.taskID, quorlID: 1 }
   await call(ann, 'templates/editTemplate_calendar', record)
-  expect((await detail(dora, content)).rights).toMatchObject({ edit: false, delete: false })
+  for (const userID of [ben, dora]) {
+    expect((await detail(userID, content)).rights).toMatchObject({ edit: false, delete: false })
+  }
 })
 
 test('calendars list who can also read private appointments', async () => {
