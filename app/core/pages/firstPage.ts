@@ -1,8 +1,6 @@
 import type { RouterHistory } from 'vue-router'
 
 let closeTopmost = () => false
-/** Whether the browser is on its way back from the copy to the first page. */
-let isReturning = false
 let stepListeners: (() => void)[] = []
 
 /** Resolves after the browser's next step in its history. */
@@ -16,27 +14,24 @@ function addCopy() {
   window.history.pushState({ ...state, isCopy: false, hasCopy: true }, '')
 }
 
-/** Handles a step to the copy, or from there back to the first page, and hides it from the router. */
+/** Handles steps between the first page and its copy, and hides them from the router. */
 function handleStep(event: PopStateEvent, routerHistory: RouterHistory) {
   for (const done of stepListeners) setTimeout(done)
   stepListeners = []
-  const isAtCopy = Boolean(event.state?.isCopy)
-  if (!isReturning && !isAtCopy) return
-  event.stopImmediatePropagation()
-  if (isReturning) {
-    isReturning = false
-    return
-  }
-  if (closeTopmost()) {
-    isReturning = true
-    window.history.forward()
-    return
-  }
-  // There may be nothing further back, as in a new tab. Then the user stays on this history entry, so make it the page
-  // that is shown.
+
+  // The router numbers its pages. Only the first page and its copy have the same number.
   const { state, location } = routerHistory
-  window.history.replaceState({ ...state, isCopy: false, hasCopy: false }, '', routerHistory.createHref(location))
-  window.history.back()
+  const isSamePage = event.state?.position === state.position
+  if (!isSamePage) return
+  event.stopImmediatePropagation()
+
+  // The page may have got another address since the browser was last here.
+  const isCopy = Boolean(event.state.isCopy)
+  window.history.replaceState({ ...state, isCopy, hasCopy: !isCopy }, '', routerHistory.createHref(location))
+
+  if (!isCopy) return
+  if (closeTopmost()) window.history.forward()
+  else window.history.back()
 }
 
 /**
@@ -53,7 +48,8 @@ export const interceptFirstPage = (getHistory: () => RouterHistory) =>
  *     another website | copy | first page | second page
  *
  * A step back from the first page leads to the copy. If a layer is open, `close` closes it, and the browser returns to
- * the first page. Otherwise it goes back once more, which leaves the app. The router notices none of this.
+ * the first page. Otherwise it goes back once more, which leaves the app. If there is nothing further back, as in a new
+ * tab, the user stays on the copy. The router notices none of this.
  */
 export function guardFirstPage(close: () => boolean) {
   closeTopmost = close
