@@ -9,13 +9,17 @@ import { timeBucketOf } from '@api/analytics/timeBuckets.ts'
 import type { ItemRef } from '@api/entries/notifications.ts'
 import { boardRow, type BoardRow } from './boardRow.ts'
 import type { Cells } from './cell.ts'
-import { storableFields, filtersFromConfig, type StoredFilter } from './storedFilters.ts'
+import { filtersFromConfig, storableFields, type StoredFilter } from './storedFilters.ts'
 
-type ListBasics<Item> = Pick<ListDescription<Item>, 'title' | 'url' | 'items' | 'key' | 'type' | 'filters'>
+type ListBasics = Pick<ListDescription<unknown>, 'title' | 'url' | 'items' | 'type' | 'filters'>
 
-/** A list for a dashboard module: the description that its own page uses, and the details that a row can show. */
-export interface ListSource<Item> {
-  list: ListBasics<Item>
+/**
+ * A list for a dashboard module: the description that its own page uses, and the details that a row can show.
+ *
+ * Functions that get an item are declared as methods. So a list of tasks is also a `BoardList`, without the type of its
+ * items.
+ */
+export interface BoardList<Item = ItemRef> extends ListBasics {
   /** The URL of the list's own page. */
   address: string
   storedFilters: StoredFilter[]
@@ -23,6 +27,8 @@ export interface ListSource<Item> {
   fixedFilters?: FilterParams
   /** Returns additional parameters for the request, whose format differs from that of the filters. */
   extraParams?(config: DashboardListConfig): object
+  /** Returns a unique key. */
+  key(item: Item): string
   cells: Cells<Item>
   /** The title of a row if none of its cells has a text. */
   name(item: Item): string
@@ -30,18 +36,38 @@ export interface ListSource<Item> {
   time?(item: Item): number
 }
 
-/** A `ListSource` without the type of its items, for components that show any list. */
-export interface BoardList extends Omit<ListBasics<unknown>, 'key'> {
-  storedFilters: StoredFilter[]
-  /** The details that a row can show. */
-  cells: { value: string; label: string }[]
-  hasDays: boolean
-  /** Returns the filters with which the list's own page shows the same entries. */
-  query(config: DashboardListConfig, today: Day): FilterParams
-  request(query: FilterParams, config: DashboardListConfig): object
-  address(query: FilterParams): string
-  rows(answer: Record<string, unknown>, config: DashboardListConfig, chosen: string[]): BoardRow[]
+/** Returns the filters that a module can store in its settings. */
+export const moduleFilters = ({ filters, storedFilters }: BoardList): FilterField[] =>
+  storableFields(filters, storedFilters)
+
+/** Whether a module can limit the list to a range of days. */
+export const hasDays = ({ filters }: BoardList): boolean => filters.some(({ params }) => 'periodStart' in params)
+
+/** Returns the filters with which the list's own page shows the same entries as the module. */
+export function pageFilters(list: BoardList, config: DashboardListConfig, today: Day): FilterParams {
+  const storedFilters = filtersFromConfig(moduleFilters(list), list.storedFilters, config)
+  const filters = { ...storedFilters, ...list.fixedFilters }
+  if (!hasDays(list)) return filters
+
+  const period = listDays(config, today)
+  // Send missing limits as empty texts. Otherwise the list would apply its default period.
+  if (!period) return { ...filters, periodStart: '', periodEnd: '' }
+  return {
+    ...filters,
+    periodStart: timeBucketOf('day', period.first),
+    periodEnd: timeBucketOf('day', period.last),
+  }
 }
+
+/** Returns the URL of the list's own page with these filters. */
+export const pageUrl = ({ address }: BoardList, filters: FilterParams): string =>
+  `${address}?${new URLSearchParams(filters).toString()}`
+
+/** Returns the parameters with which the server returns the entries of a module. */
+export const listRequest = (list: BoardList, filters: FilterParams, config: DashboardListConfig): object => ({
+  ...requestParams(filters),
+  ...list.extraParams?.(config),
+})
 
 /** Whether a time is within the selected period. If it starts or ends "now", it includes only a part of today. */
 function isWithinNow(time: number, { dateRange, customDateRange }: DashboardListConfig): boolean {
@@ -52,44 +78,16 @@ function isWithinNow(time: number, { dateRange, customDateRange }: DashboardList
   return !isTooEarly && !isTooLate
 }
 
-/** Creates the list of a dashboard module from the description that its own page uses. */
-export function createBoardList<Item extends ItemRef>({
-  list,
-  address,
-  storedFilters,
-  fixedFilters = {},
-  extraParams,
-  cells,
-  name,
-  time,
-}: ListSource<Item>): BoardList {
-  const { key, ...listWithoutKey } = list
-  const filters: FilterField[] = storableFields(list.filters, storedFilters)
-  const hasDays = list.filters.some(({ params }) => 'periodStart' in params)
-  return {
-    ...listWithoutKey,
-    filters,
-    storedFilters,
-    cells: Object.entries(cells).map(([value, { label }]) => ({ value, label: label() })),
-    hasDays,
-    query(config, today) {
-      const query = { ...filtersFromConfig(filters, storedFilters, config), ...fixedFilters }
-      if (!hasDays) return query
-      const period = listDays(config, today)
-      // Send missing limits as empty texts. Otherwise the list would apply its default period.
-      if (!period) return { ...query, periodStart: '', periodEnd: '' }
-      return {
-        ...query,
-        periodStart: timeBucketOf('day', period.first),
-        periodEnd: timeBucketOf('day', period.last),
-      }
-    },
-    request: (query, config) => ({ ...requestParams(query), ...extraParams?.(config) }),
-    address: query => `${address}?${new URLSearchParams(query).toString()}`,
-    rows(answer, config, chosen) {
-      const items = (answer[list.items] ?? []) as Item[]
-      const shownItems = time ? items.filter(item => isWithinNow(time(item), config)) : items
-      return shownItems.map(item => boardRow(item, { cells, chosen, key: key(item), name: name(item) }))
-    },
-  }
+/** Converts the server's response to the rows of a module, with the selected cells. */
+export function listRows(
+  list: BoardList,
+  response: Record<string, unknown>,
+  config: DashboardListConfig,
+  cellNames: string[],
+): BoardRow[] {
+  const items = (response[list.items] ?? []) as ItemRef[]
+  const shownItems = items.filter(item => !list.time || isWithinNow(list.time(item), config))
+  return shownItems.map(item =>
+    boardRow(item, { cells: list.cells, chosen: cellNames, key: list.key(item), name: list.name(item) }),
+  )
 }

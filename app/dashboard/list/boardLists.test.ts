@@ -2,6 +2,7 @@ import { user } from '@/core/session/user.ts'
 import type { DashboardListConfig } from '@api/dashboard/records.ts'
 import { parseDay } from '@api/time/days.ts'
 import { expect, it, vi } from 'vitest'
+import { listRows, pageFilters } from './boardList.ts'
 import { boardList } from './boardLists.ts'
 import { configFromFilters } from './storedFilters.ts'
 
@@ -41,10 +42,10 @@ it.each<[DashboardListConfig, Record<string, string>]>([
     { filter: '/otherUser/byMe', sort: 'chronologically', otherUserID: '8' },
   ],
 ])('converts the settings %j to the filters %j and back', (config, expected) => {
-  const { query, storedFilters } = listOf(config)
-  const texts = query(config, today)
+  const list = listOf(config)
+  const texts = pageFilters(list, config, today)
   expect(texts).toMatchObject(expected)
-  expect({ ...config, ...configFromFilters(storedFilters, texts) }).toMatchObject(config)
+  expect({ ...config, ...configFromFilters(list.storedFilters, texts) }).toMatchObject(config)
 })
 
 it('"now" splits the entries of today, and tasks without a deadline are never overdue', () => {
@@ -53,9 +54,7 @@ it('"now" splits the entries of today, and tasks without a deadline are never ov
   const tasks = [at(9), at(18), 0].map((deadline, taskID) => ({ taskID, title: String(taskID), deadline }))
   const shown = (customDateRange: DashboardListConfig['customDateRange']) => {
     const config = { type: 'tasks', dateRange: 'custom', customDateRange }
-    return listOf(config)
-      .rows({ events: tasks }, config, ['title'])
-      .map(({ title }) => title)
+    return listRows(listOf(config), { events: tasks }, config, ['title']).map(({ title }) => title)
   }
   expect(shown({ from: '-180', to: 'now' })).toEqual(['0'])
   expect(shown({ from: 'now', to: '7' })).toEqual(['1', '2'])
@@ -65,10 +64,12 @@ it('"now" splits the entries of today, and tasks without a deadline are never ov
 
 it('shows how many recipients have done a task that each of them has to do', () => {
   const entry = { taskID: 1, dayID: 1, title: 'Read the fire plan', stateString: 'open', options: {}, actions: {} }
-  const marksFor = (stateDistribution: object) =>
-    listOf({ type: 'tasks' })
-      .rows({ events: [{ ...entry, recipients: [], stateDistribution }] }, { type: 'tasks' }, ['title', 'state'])
-      .flatMap(({ marks }) => marks.map(({ text }) => text))
+  const config = { type: 'tasks' }
+  function marksFor(stateDistribution: object) {
+    const response = { events: [{ ...entry, recipients: [], stateDistribution }] }
+    const [row] = listRows(listOf(config), response, config, ['title', 'state'])
+    return row!.marks.map(({ text }) => text)
+  }
   expect(marksFor({ done: 4, open: 18 })).toContain('4/22 done')
   expect(marksFor({ open: 22 })).toHaveLength(1)
 })

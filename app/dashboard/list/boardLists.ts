@@ -9,45 +9,44 @@ import type { PostKind, PostRecord } from '@api/posts/posts.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { activityCells } from './activityCells.ts'
 import { activityList } from './activityList.ts'
-import { createBoardList, type BoardList, type ListSource } from './boardList.ts'
+import type { BoardList } from './boardList.ts'
 import { activityTypes, booleanFilter, postsFilter, showDone, valueFilter } from './storedFilters.ts'
 import { postCells } from './postCells.ts'
 import { taskCells } from './taskCells.ts'
 
-/** Creates a list of tasks, repairs, guest requests or entries of a tool. `address` is the URL of its own page. */
-const taskBoardList = (kind: ListedKind, address: string, differences: Partial<ListSource<TaskEvent>> = {}) =>
-  createBoardList<TaskEvent>({
-    list: taskList(kind),
-    address,
-    storedFilters: [
-      valueFilter('filter'),
-      valueFilter('state'),
-      showDone,
-      booleanFilter('showExpired'),
-      // In a module, `TASK` stands for all types of tasks, including walkthroughs.
-      valueFilter('tmType', 'type', { TASK: '' }),
-      valueFilter('sort'),
-      valueFilter('categoryID', typeof kind === 'string' ? undefined : `${kind.categoryTreeKey}ID`),
-      valueFilter('locationID'),
-      valueFilter('userID'),
-      valueFilter('groupID'),
-    ],
-    cells: taskCells,
-    name: ({ title }) => title,
-    // Tasks without a deadline are never overdue.
-    time: ({ deadline, createTime }) => (kind === 'task' ? deadline || Infinity : createTime),
-    ...differences,
-  })
+/** Returns the list of tasks, repairs, guest requests or entries of a tool. `address` is the URL of its own page. */
+const taskBoardList = (kind: ListedKind, address: string): BoardList<TaskEvent> => ({
+  ...taskList(kind),
+  address,
+  storedFilters: [
+    valueFilter('filter'),
+    valueFilter('state'),
+    showDone,
+    booleanFilter('showExpired'),
+    // In a module, `TASK` stands for all types of tasks, including walkthroughs.
+    valueFilter('tmType', 'type', { TASK: '' }),
+    valueFilter('sort'),
+    valueFilter('categoryID', typeof kind === 'string' ? undefined : `${kind.categoryTreeKey}ID`),
+    valueFilter('locationID'),
+    valueFilter('userID'),
+    valueFilter('groupID'),
+  ],
+  cells: taskCells,
+  name: ({ title }) => title,
+  // Tasks without a deadline are never overdue.
+  time: ({ deadline, createTime }) => (kind === 'task' ? deadline || Infinity : createTime),
+})
 
 /** A filter for ideas that exists only on the start page, not on the page of ideas. */
 const unreadIdeas = () => flagFilterField({ name: 'unreadOnly', label: lang.t('Only unread', 'news') })
 
-/** Creates a list of handovers, news or ideas. `address` is the URL of its own page. */
-function postBoardList(kind: PostKind, address: string): BoardList {
+/** Returns the list of handovers, news or ideas. `address` is the URL of its own page. */
+function postBoardList(kind: PostKind, address: string): BoardList<PostRecord> {
   const list = postList(kind)
   const isIdea = kind === 'idea'
-  return createBoardList<PostRecord>({
-    list: isIdea ? { ...list, filters: [...list.filters, unreadIdeas()] } : list,
+  return {
+    ...list,
+    filters: isIdea ? [...list.filters, unreadIdeas()] : list.filters,
     address,
     storedFilters: [
       postsFilter,
@@ -62,26 +61,27 @@ function postBoardList(kind: PostKind, address: string): BoardList {
     ],
     cells: postCells(kind),
     name: ({ title }) => title,
-  })
+  }
 }
+
+const activityBoardList = (): BoardList<ActivityRecord> => ({
+  ...activityList(),
+  address: '/home',
+  storedFilters: [valueFilter('quorlID'), activityTypes],
+  fixedFilters: { type: 'Activitystream' },
+  extraParams: ({ activityTypes }) => ({ activityTypes }),
+  cells: activityCells,
+  name: ({ headline }) => headline,
+})
 
 const builtInLists: Record<BuiltInListType, () => BoardList> = {
   tasks: () => taskBoardList('task', '/tasks'),
-  repair: () => taskBoardList('repair', '/repair', { fixedFilters: { parkingState: 'normal' } }),
+  repair: () => ({ ...taskBoardList('repair', '/repair'), fixedFilters: { parkingState: 'normal' } }),
   guest: () => taskBoardList('guest', '/guest'),
   handover: () => postBoardList('handover', '/handovers'),
   news: () => postBoardList('news', '/news'),
   idea: () => postBoardList('idea', '/ideas'),
-  activities: () =>
-    createBoardList<ActivityRecord>({
-      list: activityList(),
-      address: '/home',
-      storedFilters: [valueFilter('quorlID'), activityTypes],
-      fixedFilters: { type: 'Activitystream' },
-      extraParams: ({ activityTypes }) => ({ activityTypes }),
-      cells: activityCells,
-      name: ({ headline }) => headline,
-    }),
+  activities: activityBoardList,
 }
 
 /** Finds the custom tool whose entries a module lists. */

@@ -1,10 +1,11 @@
 import { lang } from '@/i18n/lang.ts'
+import type { FieldOption } from '@/ui/forms/formFields.ts'
 import type { FilterField, FilterParams } from '@/ui/list/filterFields.ts'
 import { listRangeNames } from '@api/dashboard/ranges.ts'
-import type { SettingsOf } from '@api/dashboard/records.ts'
+import type { DashboardListConfig, SettingsOf } from '@api/dashboard/records.ts'
 import type { ModuleOptions } from '../moduleKind.ts'
 import { rangeFields, rangeTexts } from '../rangeFields.ts'
-import type { BoardList } from './boardList.ts'
+import { hasDays, moduleFilters } from './boardList.ts'
 import { boardList } from './boardLists.ts'
 import { configFromFilters, filtersFromConfig } from './storedFilters.ts'
 import { isStillTrue } from './listHeading.ts'
@@ -13,7 +14,7 @@ import { isStillTrue } from './listHeading.ts'
  * Field to select the details that each row shows. They are always stored in the same order, since the first one
  * becomes the title.
  */
-const cellsField = (options: BoardList['cells']): FilterField => ({
+const cellsField = (options: FieldOption<string>[]): FilterField => ({
   params: { cells: '' },
   input: texts => ({
     field: { name: 'cells', type: 'choices', label: lang.t('What each row shows', 'dashboard'), options },
@@ -40,36 +41,46 @@ function parseDays(limit: number | string | undefined, defaultDays: number): num
   return limit === 'now' ? 0 : Number(limit)
 }
 
+/** Returns the values of the day fields for the stored settings. */
+function textsFromRange({ dateRange = '', customDateRange }: DashboardListConfig): FilterParams {
+  return rangeTexts('range', dateRange, parseDays(customDateRange?.from, -30), parseDays(customDateRange?.to, 0))
+}
+
+/** Converts the values of the day fields back to settings. */
+function rangeFromTexts({ range, rangeFrom, rangeTo }: FilterParams): Partial<DashboardListConfig> {
+  if (range !== 'custom') return { dateRange: range || undefined, customDateRange: undefined }
+  return { dateRange: range, customDateRange: { from: rangeFrom!, to: rangeTo! } }
+}
+
 /** Returns the options of a module with a list: its filters, its timespan, and the details that each row shows. */
 export function listOptions({ config, columnOptions }: SettingsOf<'list'>): ModuleOptions<'list'> {
-  const { filters = [], storedFilters = [], cells = [], hasDays } = boardList(config.type) ?? {}
-  const { titleType, dateRange = '', customDateRange } = config
-  const firstDay = parseDays(customDateRange?.from, -30)
-  const lastDay = parseDays(customDateRange?.to, 0)
-  const initialRange = rangeTexts('range', dateRange, firstDay, lastDay)
+  // Undefined if the custom tool of the list was deleted.
+  const list = boardList(config.type)
+  const filters = list ? moduleFilters(list) : []
+  const storedFilters = list?.storedFilters ?? []
+  const cellOptions = Object.entries(list?.cells ?? {}).map(([value, { label }]) => ({ value, label: label() }))
+
+  const fields = [...filters]
+  if (list && hasDays(list)) fields.push(...dayFields())
+  fields.push(cellsField(cellOptions))
+
+  const initialRange = textsFromRange(config)
   const initialCells = columnOptions.flat().join(',')
   const initialTexts = { ...filtersFromConfig(filters, storedFilters, config), ...initialRange, cells: initialCells }
+
   return {
-    fields: [...filters, ...(hasDays ? dayFields() : []), cellsField(cells)],
+    fields,
     texts: initialTexts,
     /** Converts the values of the fields back to settings. */
     config(texts: FilterParams) {
-      const keepsTitle = titleType && isStillTrue(titleType, initialTexts, texts)
-      const newConfig = {
-        ...config,
-        ...configFromFilters(storedFilters, texts),
-        titleType: keepsTitle ? titleType : undefined,
-      }
+      const newConfig = { ...config, ...configFromFilters(storedFilters, texts) }
+      const { titleType } = config
+      if (titleType && !isStillTrue(titleType, initialTexts, texts)) newConfig.titleType = undefined
+
       // The date fields can't express a range that ends now, since this includes a time. So keep a range that the user
       // hasn't changed.
-      const isRangeUnchanged = Object.entries(initialRange).every(([name, text]) => texts[name] === text)
-      if (isRangeUnchanged) return newConfig
-      const isCustom = texts.range === 'custom'
-      return {
-        ...newConfig,
-        dateRange: texts.range || undefined,
-        customDateRange: isCustom ? { from: texts.rangeFrom!, to: texts.rangeTo! } : undefined,
-      }
+      const isRangeChanged = Object.entries(initialRange).some(([name, text]) => texts[name] !== text)
+      return isRangeChanged ? { ...newConfig, ...rangeFromTexts(texts) } : newConfig
     },
     columnOptions({ cells: cellTexts = '' }) {
       if (cellTexts === initialCells) return columnOptions

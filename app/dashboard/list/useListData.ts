@@ -7,14 +7,20 @@ import { today } from '@/core/timeZones/today.ts'
 import type { DashboardListConfig } from '@api/dashboard/records.ts'
 import type { ItemRef } from '@api/entries/notifications.ts'
 import { computed } from 'vue'
-import type { BoardList } from './boardList.ts'
+import { listRequest, pageFilters, type BoardList } from './boardList.ts'
 
 type ListAnswer = Record<string, unknown>
 
 /** Loads the first entries of a module's list. Reloads them when its settings, the date or the entries change. */
 export function useListData(list: () => BoardList | undefined, config: () => DashboardListConfig) {
-  const query = computed(() => list()?.query(config(), today()) ?? {})
-  const request = computed(() => list()?.request(query.value, config()) ?? {})
+  const filters = computed(() => {
+    const currentList = list()
+    return currentList ? pageFilters(currentList, config(), today()) : {}
+  })
+  const request = computed(() => {
+    const currentList = list()
+    return currentList ? listRequest(currentList, filters.value, config()) : {}
+  })
   const requestKey = computed(() => JSON.stringify([list()?.url, request.value]))
 
   async function loadList(): Promise<ListAnswer> {
@@ -34,5 +40,5 @@ export function useListData(list: () => BoardList | undefined, config: () => Das
       if (isInList(data.item)) void reload()
     })
   }
-  return { resource, query }
+  return { resource, filters }
 }
