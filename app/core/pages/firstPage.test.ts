@@ -26,6 +26,12 @@ it.each([
   { title: 'the return to the first page is hidden from the router', page: first, to: first, then: [] },
   { title: 'forward from the first page: the router opens the second one', page: first, to: second, then: ['open'] },
   { title: 'back on the second page: the router opens the first one', page: second, to: first, then: ['open'] },
+  {
+    title: 'forward after a link to the current page has given it the position of the next one: the router opens that',
+    page: { position: 4 },
+    to: second,
+    then: ['open'],
+  },
   { title: 'two steps back at once lead to the first page, too', page: second, to: copy, then: ['open'] },
 ])('$title', ({ page, to, isLayerOpen = false, then }) => {
   const results: string[] = []

@@ -19,9 +19,11 @@ function handleStep(event: PopStateEvent, routerHistory: RouterHistory) {
   for (const done of stepListeners) setTimeout(done)
   stepListeners = []
 
-  // The router numbers its pages. Only the first page and its copy have the same number.
   const { state, location } = routerHistory
-  const isSamePage = event.state?.position === state.position
+  const isFirstPage = event.state?.isCopy || event.state?.hasCopy
+  // The first page and its copy have the same position. Other pages may have, too: a link to the current page gives it
+  // the position of the next one.
+  const isSamePage = isFirstPage && event.state.position === state.position
   if (!isSamePage) return
   event.stopImmediatePropagation()
 
