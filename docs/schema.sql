@@ -1071,6 +1071,14 @@ CREATE INDEX notificationsOfUser ON notifications (userID, ID);
 
 CREATE INDEX openNotifications ON notifications (userID, kind, entryID, dayID, isAsked, ID) WHERE isOpen = 1;
 
+CREATE TABLE notifiedWorks (
+  workID INTEGER NOT NULL REFERENCES works ON DELETE CASCADE,
+  notificationID INTEGER NOT NULL REFERENCES notifications ON DELETE CASCADE,
+  PRIMARY KEY (workID, notificationID)
+) STRICT, WITHOUT ROWID;
+
+CREATE INDEX worksOfNotification ON notifiedWorks (notificationID);
+
 CREATE TABLE orphanFiles (file TEXT PRIMARY KEY) STRICT, WITHOUT ROWID;
 
 CREATE TABLE partnerJobs (

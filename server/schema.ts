@@ -55,6 +55,7 @@ import {
   endMaintenanceOfDisposed,
   addRoutineGroups,
   stayListsTable,
+  notifiedWorksTable,
   unassignWorksOfFormerStaff,
   worksSchema,
 } from './operations/schema.ts'
@@ -244,4 +245,5 @@ export const migrations = [
   addFillTime,
   addDatesOfEdits,
   addIsPushed,
+  notifiedWorksTable,
 ]

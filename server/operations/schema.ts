@@ -495,3 +495,20 @@ export const endMaintenanceOfDisposed = `
 
 /** Adds the time when a room became dirty again: a "done" that was queued offline before must not mark it as clean. */
 export const addDirtyAgain = 'ALTER TABLE workUnits ADD COLUMN dirtyAgain INTEGER'
+
+/** Migration: stores which works a notification is about if there are several, to keep it until all of them are done. */
+export const notifiedWorksTable = `
+  CREATE TABLE notifiedWorks (
+    workID INTEGER NOT NULL REFERENCES works ON DELETE CASCADE,
+    notificationID INTEGER NOT NULL REFERENCES notifications ON DELETE CASCADE,
+    PRIMARY KEY (workID, notificationID)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX worksOfNotification ON notifiedWorks (notificationID);
+  -- Until now, only the text named the works, such as "101, 102".
+  INSERT INTO notifiedWorks (workID, notificationID)
+    SELECT works.ID, notifications.ID
+    FROM notifications JOIN works AS first ON first.ID = entryID JOIN works USING (quorlID, flavour, day, routineID)
+      JOIN workUnits ON workUnits.ID = works.unitID
+    WHERE kind = 'workGroup' AND isOpen = 1 AND action IN ('assign', 'takeOff', 'cancel', 'reopen')
+      AND instr(', ' || text || ', ', ', ' || name || ', ');
+`

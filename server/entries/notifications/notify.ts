@@ -85,26 +85,27 @@ export function notify(db: Database, entryActivity: EntryActivity, people: numbe
 
 /**
  * Notifies users that they have to act, or no longer have to, even if they have muted the entry. The notification stays
- * on top of their list until it is read or resolved. Call this in the transaction that makes the change.
+ * on top of their list until it is read or resolved. Returns the IDs of the notifications. Call this in the transaction
+ * that makes the change.
  */
 export const requestAction = (db: Database, entryActivity: EntryActivity, people: number[]) =>
   insertNotifications(db, entryActivity, new Set(people), { isAsked: true })
 
-/** Inserts notifications. `isAsked` marks those whose recipients have to act. */
+/** Inserts notifications, and returns their IDs. `isAsked` marks those whose recipients have to act. */
 function insertNotifications(
   db: Database,
   entryActivity: EntryActivity,
   people: Set<number>,
   { isAsked }: { isAsked: boolean },
-) {
+): number[] {
   const { entry, action, userID, text = '', commentID, time = unixNow(), notifiesActor } = entryActivity
   // Notifications of scheduled jobs also go to the user in whose name they are sent.
   const includesActor = notifiesActor || definitionOf(action).trigger !== 'user'
   const recipients = [...people].filter(ID => includesActor || ID !== userID)
   const recipientList = JSON.stringify(recipients)
-  db.run(
+  const notifications = db.all<{ ID: number }>(
     `INSERT INTO notifications (userID, kind, entryID, dayID, action, createrID, text, commentID, timestamp, isAsked)
-     SELECT users.ID, ?, ?, ?, ?, ?, ?, ?, ?, ? FROM json_each(?) JOIN users ON users.ID = value`,
+     SELECT users.ID, ?, ?, ?, ?, ?, ?, ?, ?, ? FROM json_each(?) JOIN users ON users.ID = value RETURNING ID`,
     entry.kind,
     entry.ID,
     entry.dayID,
@@ -117,6 +118,7 @@ function insertNotifications(
     recipientList,
   )
   invalidateNotifications(db, recipientList)
+  return notifications.map(({ ID }) => ID)
 }
 
 /**

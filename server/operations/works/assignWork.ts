@@ -16,115 +16,51 @@ export function assigneeAt(db: Database, workID: number, time: number): number |
   return assignment?.userID ?? undefined
 }
 
-interface SharedNotification {
-  ID: number
-  userID: number
-  timestamp: number
-}
-interface NamedWork {
-  ID: number
-  name: string
+/** Returns the text of a notification about several rooms: their names. If there is only one, its title is enough. */
+export function textForRooms(names: string[]): string {
+  return names.length > 1 ? excerpt([...new Set(names)].join(', ')) : ''
 }
 
 /**
- * A notification tells a user that several rooms were assigned to them. Keeps it for the rooms that they still have to
- * do.
+ * Removes a work from the notifications that are about several works (`notifiedWorks`). They then open the next of these
+ * works, or end if there is none.
  */
-function keepAssignedNotification(db: Database, workID: number) {
-  const notifications = db.all<SharedNotification>(
-    `SELECT notifications.ID, notifications.userID, timestamp
-     FROM workAssignments AS given CROSS JOIN notifications INDEXED BY openNotifications
-       ON notifications.userID = given.userID AND timestamp = createTime
-     WHERE workID = ? AND kind = 'workGroup' AND action = 'assign' AND isOpen = 1 AND text != ''`,
+function removeFromSharedNotifications(db: Database, workID: number) {
+  const notifications = db.all<{ ID: number; userID: number }>(
+    `SELECT notifications.ID, notifications.userID
+     FROM notifiedWorks JOIN notifications ON notifications.ID = notificationID JOIN works ON works.ID = workID
+     WHERE workID = ? AND isOpen = 1 AND (action != 'takeOff' OR notifications.userID = works.userID)`,
     workID,
   )
-  for (const notification of notifications) {
-    const otherWorks = db.all<NamedWork>(
-      `SELECT works.ID, name FROM works JOIN workAssignments ON workID = works.ID JOIN workUnits ON workUnits.ID = unitID
-       WHERE works.userID = ?1 AND works.ID != ?2 AND day = (SELECT day FROM works WHERE ID = ?2) AND createTime = ?3
-         AND status NOT IN ('inspection_pending', 'done', 'inactive')
-       ORDER BY works.ID`,
-      notification.userID,
-      workID,
-      notification.timestamp,
-    )
-    limitNotificationTo(db, notification, otherWorks)
+  for (const { ID, userID } of notifications) {
+    db.run('DELETE FROM notifiedWorks WHERE notificationID = ? AND workID = ?', ID, workID)
+    const remainingWorks = remainingWorksOf(db, ID, workID)
+    const [nextWork] = remainingWorks
+    if (nextWork) {
+      const text = textForRooms(remainingWorks.map(({ name }) => name))
+      db.update('notifications', ID, { entryID: nextWork.ID, text })
+    } else {
+      db.update('notifications', ID, { isOpen: 0 })
+    }
+    invalidateNotifications(db, JSON.stringify([userID]))
   }
 }
 
 /**
- * A user has a notification that several rooms were taken from them. If one of these rooms is assigned back, keeps the
- * notification for the others.
+ * Returns the works that a notification is still about after one of them was removed. Leaves out those that were
+ * finished before they were assigned, and those of past days: only work in progress moves to a new day.
  */
-function keepLostNotification(db: Database, workID: number) {
-  const notifications = db.all<SharedNotification>(
-    `SELECT notifications.ID, notifications.userID, timestamp FROM works JOIN notifications USING (userID)
-     WHERE works.ID = ? AND kind = 'workGroup' AND action = 'takeOff' AND isOpen = 1 AND text != ''`,
-    workID,
-  )
-  for (const notification of notifications) {
-    const otherWorks = db.all<NamedWork>(
-      `SELECT works.ID, name FROM works AS back JOIN works USING (quorlID, flavour, day)
-         JOIN workAssignments AS taken ON taken.workID = works.ID JOIN workUnits ON workUnits.ID = works.unitID
-       WHERE back.ID = ?2 AND works.userID IS NOT ?1 AND taken.createTime = ?3 AND ?1 = (
-         SELECT userID FROM workAssignments WHERE workID = works.ID AND ID < taken.ID ORDER BY ID DESC LIMIT 1)
-       ORDER BY works.ID`,
-      notification.userID,
-      workID,
-      notification.timestamp,
-    )
-    limitNotificationTo(db, notification, otherWorks)
-  }
-}
-
-/**
- * A notification tells managers that several rooms are unassigned. If one of these rooms is assigned, keeps the
- * notification for the others.
- */
-function keepUnassignedNotification(db: Database, workID: number) {
-  const [lastAssignment, previousAssignment] = db.all<{ userID: number | null; createTime: number }>(
-    'SELECT userID, createTime FROM workAssignments WHERE workID = ? ORDER BY ID DESC LIMIT 2',
-    workID,
-  )
-  const isUnassigned = lastAssignment?.userID === null
-  if (!isUnassigned || !previousAssignment) return
-  const otherWorks = db.all<NamedWork>(
-    `SELECT works.ID, name FROM works AS given JOIN works USING (quorlID, flavour, day)
-       JOIN workAssignments AS taken ON taken.workID = works.ID JOIN workUnits ON workUnits.ID = works.unitID
-     WHERE given.ID = ?1 AND works.ID != ?1 AND works.userID IS NULL AND works.${isReassignableSql}
-       AND taken.createTime = ?3 AND ?2 = (
-         SELECT userID FROM workAssignments WHERE workID = works.ID AND ID < taken.ID ORDER BY ID DESC LIMIT 1)
+const remainingWorksOf = (db: Database, notificationID: number, removedWorkID: number) =>
+  db.all<{ ID: number; name: string }>(
+    `SELECT works.ID, workUnits.name
+     FROM notifiedWorks JOIN notifications ON notifications.ID = notificationID
+       JOIN works ON works.ID = workID JOIN workUnits ON workUnits.ID = unitID
+     WHERE notificationID = ? AND (action = 'takeOff' OR status NOT IN ('inspection_pending', 'done', 'inactive'))
+       AND day >= (SELECT day FROM works WHERE ID = ?)
      ORDER BY works.ID`,
-    workID,
-    previousAssignment.userID,
-    lastAssignment.createTime,
+    notificationID,
+    removedWorkID,
   )
-  if (!otherWorks.length) return
-  const notifications = db.all<{ userID: number }>(
-    `UPDATE notifications SET entryID = ?, text = ?
-     WHERE kind = 'workGroup' AND dayID = 0 AND entryID IN (SELECT value FROM json_each(?))
-       AND action = 'cancel' AND createrID = ? AND timestamp = ? AND isOpen = 1 RETURNING userID`,
-    otherWorks[0]!.ID,
-    namesOf(otherWorks),
-    JSON.stringify([workID, ...otherWorks.map(({ ID }) => ID)]),
-    previousAssignment.userID,
-    lastAssignment.createTime,
-  )
-  if (notifications.length) invalidateNotifications(db, JSON.stringify(notifications.map(({ userID }) => userID)))
-}
-
-/** Returns the names of all rooms for a notification that several works share. The notification opens the first one. */
-function namesOf(works: NamedWork[]): string {
-  if (works.length <= 1) return ''
-  const names = new Set(works.map(({ name }) => name))
-  return excerpt([...names].join(', '))
-}
-
-/** Limits a notification about several works to these. If there are none, the notification is ended afterwards. */
-function limitNotificationTo(db: Database, { ID, userID }: SharedNotification, works: NamedWork[]) {
-  if (works.length) db.update('notifications', ID, { entryID: works[0]!.ID, text: namesOf(works) })
-  invalidateNotifications(db, JSON.stringify([userID]))
-}
 
 /** Ends notifications that requested an action in a room, because it was reassigned or its day has ended. */
 export function resolveWorkRequests(db: Database, condition: string, ...values: number[]) {
@@ -137,13 +73,12 @@ export function resolveWorkRequests(db: Database, condition: string, ...values: 
 }
 
 /**
- * Ends the notifications that requested an action on this work. Only "no longer yours" stays, until the user has the
- * work again.
+ * Ends the notifications that requested an action on this work. Those about several works stay for the others. "No
+ * longer yours" stays until the user has the work again.
  */
 export function resolveWorkNotifications(db: Database, workID: number) {
-  keepAssignedNotification(db, workID)
-  keepLostNotification(db, workID)
-  keepUnassignedNotification(db, workID)
+  // Do this first: the notifications that stay for other works then no longer have this one as their entry.
+  removeFromSharedNotifications(db, workID)
   resolveWorkRequests(
     db,
     "entryID = ? AND (action != 'takeOff' OR userID = (SELECT works.userID FROM works WHERE works.ID = entryID))",

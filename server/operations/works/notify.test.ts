@@ -24,6 +24,10 @@ const set =
   (housekeepingStatus: string): TestStep =>
   ({ call, ann, rooms }) =>
     call(ann, 'workUnit/setStatus', { unitID: rooms.slice(0, 2), housekeepingStatus })
+const setFirst =
+  (housekeepingStatus: string): TestStep =>
+  ({ call, ann, rooms }) =>
+    call(ann, 'workUnit/setStatus', { unitID: rooms[0], housekeepingStatus })
 const comment: TestStep = ({ call, ben }, { first }) =>
   call(ben, 'comments/create', { subjectID: first.ID, text: 'Baby cot, please', contentType: 'text/plain' })
 const fallIll =
@@ -48,6 +52,11 @@ test.for<[string, TestStep[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
       ben: '101: Assigned to you by Ann Lee | 102: You were removed by Ann Lee',
       dora: '101: You were removed by Ann Lee | 102: Assigned to you by Ann Lee',
     },
+  ],
+  [
+    'are assigned to Dora, in a request that names one of them twice',
+    [pass(dora, 'first', 'first', 'second')],
+    { ann: '', ben: '101: You were removed by Ann Lee', dora: '101: Assigned to you by Ann Lee' },
   ],
   [
     'of another day are assigned to Dora',
@@ -107,6 +116,16 @@ test.for<[string, TestStep[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
     'are out of service, and in use again',
     [step('in_progress'), set('out_of_service'), set('dirty')],
     { ann: '', ben: '101: Reopened by Ann Lee', dora: '' },
+  ],
+  [
+    'are out of service, and one is in use again',
+    [step('in_progress'), set('out_of_service'), setFirst('dirty')],
+    { ann: '', ben: '101: Reopened by Ann Lee | 102: You were removed by Ann Lee', dora: '' },
+  ],
+  [
+    'are dirty again, and one is clean by now',
+    [set('clean'), set('dirty'), step('done')],
+    { ann: '', ben: '102: Reopened by Ann Lee', dora: '' },
   ],
   [
     'belong to a user who falls ill, and another one has time for one',

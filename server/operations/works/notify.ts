@@ -3,19 +3,11 @@ import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { ActionType } from '../../entries/notifications/actionTypes.ts'
 import { requestAction, notify, type EntryActivity } from '../../entries/notifications/notify.ts'
-import { excerpt } from '../../entries/richText.ts'
-import { resolveWorkNotifications } from './assignWork.ts'
+import { resolveWorkNotifications, textForRooms } from './assignWork.ts'
 import { workAccessIn } from '../rights.ts'
 import { findUnit, workRef, type WorkRow } from './rows.ts'
 
 const entryOf = (work: WorkRow) => ({ ...workRef(work), quorlID: work.quorlID })
-
-/** Returns the names of all rooms for a notification that several works share. The notification opens the first one. */
-function namesOf(db: Database, works: WorkRow[]): string {
-  if (works.length <= 1) return ''
-  const names = new Set(works.map(({ unitID }) => findUnit(db, unitID)!.name))
-  return excerpt([...names].join(', '))
-}
 
 /**
  * Users to notify about unassigned works in a hotel: those who may assign them, are present, and also do or
@@ -52,6 +44,7 @@ interface Actor {
   time?: number
 }
 
+/** Sends each of these users a single notification about all works. It opens the first one. */
 function requestActionOn(
   db: Database,
   works: WorkRow[],
@@ -60,7 +53,17 @@ function requestActionOn(
   { userID, time }: Actor,
 ) {
   const [first] = works
-  if (first) requestAction(db, { entry: entryOf(first), action, userID, text: namesOf(db, works), time }, people)
+  if (!first) return
+  const text = textForRooms(works.map(({ unitID }) => findUnit(db, unitID)!.name))
+  const notificationIDs = requestAction(db, { entry: entryOf(first), action, userID, text, time }, people)
+  if (works.length === 1) return
+  // A request may name the same work twice.
+  db.run(
+    `INSERT OR IGNORE INTO notifiedWorks (notificationID, workID)
+     SELECT notification.value, work.value FROM json_each(?) AS notification, json_each(?) AS work`,
+    JSON.stringify(notificationIDs),
+    JSON.stringify(works.map(({ ID }) => ID)),
+  )
 }
 
 export const notifyNewAssignee = (db: Database, works: WorkRow[], userID: number, actor: Actor) =>
