@@ -71,7 +71,9 @@ export function requireUploadSession(db: Database, ticket: string, userID: numbe
 export function requireSavedSession(db: Database, ticket: string, userID: number): UploadSession {
   try {
     return requireUploadSession(db, ticket, userID)
-  } catch {
+  } catch (error) {
+    const isExpired = error instanceof HttpError && error.message === 'invalidTicket'
+    if (!isExpired) throw error
     throw new HttpError(410, 'The files in this form are gone. Please add them again.')
   }
 }

@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
 import { fileToken } from '../../core/accounts/fileTokens.ts'
+import { secondsPerDay } from '../../core/time/time.ts'
 import { openHotel, type Hotel } from '../../testing/fixture.ts'
 import { addFile, filesIn, poolFor, type Part } from './attachments.ts'
 import { applyUploads } from './applyUploads.ts'
@@ -241,6 +242,40 @@ test.for<[part: Part, expected: string[]]>([
     applyUploads(hotel.app.db, { ticket, userID: 1 }, entryRef, part)
   }
   expect(filesIn(hotel.app.db, entryRef, part).map(({ title }) => title)).toEqual(expected)
+})
+
+test.for<[string, userID: number, idleDays: number, upload: string, save: string]>([
+  ['is used again after 29 days each time', 1, 29, 'ok', 'ok'],
+  ['was last used 31 days ago', 1, 31, 'invalidTicket', 'The files in this form are gone. Please add them again.'],
+  ['belongs to another user', 2, 0, 'invalidTicket', 'The files in this form are gone. Please add them again.'],
+])('an upload ticket that %s', async ([, userID, idleDays, upload, save]) => {
+  const { db } = (await openHotel()).app
+  const ticket = createUploadSession(db, 1, null)
+  const passDays = (days: number) => {
+    db.run('UPDATE uploadSessions SET createTime = createTime - ?', days * secondsPerDay)
+    // This deletes expired sessions.
+    createUploadSession(db, 1, null)
+  }
+  const resultOf = (requireSession: typeof requireUploadSession) => {
+    try {
+      requireSession(db, ticket, userID)
+      return 'ok'
+    } catch (error) {
+      return (error as Error).message
+    }
+  }
+  passDays(29)
+  resultOf(requireUploadSession)
+  passDays(idleDays)
+  expect([resultOf(requireUploadSession), resultOf(requireSavedSession)]).toEqual([upload, save])
+})
+
+test("a form that can't be saved because the disk is full doesn't report its files as gone", async () => {
+  const { db } = (await openHotel()).app
+  const ticket = createUploadSession(db, 1, null)
+  db.run('UPDATE uploadSessions SET createTime = createTime - ?', 2 * secondsPerDay)
+  db.run("CREATE TRIGGER full BEFORE UPDATE ON uploadSessions BEGIN SELECT RAISE(FAIL, 'disk is full'); END")
+  expect(() => requireSavedSession(db, ticket, 1)).toThrow('disk is full')
 })
 
 test('a removed file stays removed, even if a copy has replaced it before the form is saved', async () => {
