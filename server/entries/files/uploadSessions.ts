@@ -47,35 +47,48 @@ export function createUploadSession(db: Database, userID: number, poolID: number
   return ticket
 }
 
-export function requireUploadSession(db: Database, ticket: string, userID: number): UploadSession {
-  const session = db.get<UploadSession>('SELECT * FROM uploadSessions WHERE ticket = ?', hashOf(ticket))
-  // The app recognises this text: it requests a new ticket and retries.
-  if (session?.userID !== userID) throw new HttpError(400, 'invalidTicket')
-  // Refresh the session's time at most once a day. That is enough to keep it from expiring.
+/** Returns the upload session of this ticket. Undefined if it has expired, or belongs to another user. */
+function findUploadSession(db: Database, ticket: string, userID: number): UploadSession | undefined {
+  const session = db.get<UploadSession>(
+    'SELECT ticket, userID, poolID FROM uploadSessions WHERE ticket = ? AND userID = ?',
+    hashOf(ticket),
+    userID,
+  )
+  if (!session) return undefined
+  // Remove the original entry's files from the form if the user may no longer read that entry.
+  const isOriginalHidden = entryOf(db, session.poolID)?.mayRead(userID) === false
+  return isOriginalHidden ? { ...session, poolID: null } : session
+}
+
+/** Keeps a session from expiring, since its form is in use. Storing that once a day is enough. */
+function extendUploadSession(db: Database, { ticket }: UploadSession) {
   const now = unixNow()
   db.run(
     'UPDATE uploadSessions SET createTime = ? WHERE ticket = ? AND createTime < ?',
     now,
-    session.ticket,
+    ticket,
     now - secondsPerDay,
   )
-  // Remove the original entry's files from the form if the user may no longer read that entry.
-  if (entryOf(db, session.poolID)?.mayRead(userID) === false) session.poolID = null
+}
+
+/** Returns the upload session of a form that is being edited, and extends it. Throws if it has expired. */
+export function requireUploadSession(db: Database, ticket: string, userID: number): UploadSession {
+  const session = findUploadSession(db, ticket, userID)
+  // The app recognises this text: it requests a new ticket and retries.
+  if (!session) throw new HttpError(400, 'invalidTicket')
+  extendUploadSession(db, session)
   return session
 }
 
 /**
- * Returns the upload session of a form that is being saved, or throws if it has expired. The form then keeps its text,
- * and requests a new ticket with the next file.
+ * Returns the upload session of a form that is being saved, and extends it, since the form of a draft stays open. Throws
+ * if it has expired: the form then keeps its text, and requests a new ticket with the next file.
  */
 export function requireSavedSession(db: Database, ticket: string, userID: number): UploadSession {
-  try {
-    return requireUploadSession(db, ticket, userID)
-  } catch (error) {
-    const isExpired = error instanceof HttpError && error.message === 'invalidTicket'
-    if (!isExpired) throw error
-    throw new HttpError(410, 'The files in this form are gone. Please add them again.')
-  }
+  const session = findUploadSession(db, ticket, userID)
+  if (!session) throw new HttpError(410, 'The files in this form are gone. Please add them again.')
+  extendUploadSession(db, session)
+  return session
 }
 
 /** Returns the entry that a pool of files belongs to. */
