@@ -61,3 +61,7 @@ export function namesByID(db: Database, who: 'users' | 'quorls', IDs: (number | 
 /** Converts the numbers to texts, as responses contain them. */
 export const toTexts = (metrics: Record<string, number>): MetricValues =>
   Object.fromEntries(Object.entries(metrics).map(([key, value]) => [key, String(value)]))
+
+/** Converts the metrics of each hotel or user to texts. */
+export const toTextsByID = (sums: Sums): Record<string, MetricValues> =>
+  Object.fromEntries([...sums].map(([ID, metrics]) => [ID, toTexts(metrics)]))

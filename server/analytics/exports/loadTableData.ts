@@ -12,7 +12,7 @@ import { labelsOfQuorl } from '../../operations/labels/labels.ts'
 import { countActivity } from '../activity.ts'
 import { loadCompletion } from '../entries/completion.ts'
 import type { DayRange } from '../metric.ts'
-import { addUp, toTexts } from '../metrics.ts'
+import { addUp, toTexts, toTextsByID } from '../metrics.ts'
 import { requireMetricAccess } from '../rights.ts'
 import { loadMetrics } from '../loadMetrics.ts'
 
@@ -66,33 +66,42 @@ export function labelsOf(db: Database, table: StatTableName, [quorlID = 0]: numb
 
 /** Loads the data of a statistics table for an export, as the app does for its own tables. */
 export async function loadTableData(reader: ReportContext, params: TableParams): Promise<TableData> {
-  const { table, area, areaCompare, byPerson, startDate, endDate, startDateCompare, endDateCompare } = params
+  const { table } = params
   const quorlIDs = uniqueIDs(quorlIDsOf(params))
   if (table === 'activeUsersTableModule') return loadActivity(reader, 'people', quorlIDs)
   if (table === 'activeDevicesTableModule') return loadActivity(reader, 'devices', quorlIDs)
   if (table === 'taskCompletionTableModule') return loadChecklists(reader, quorlIDs, params)
+  return loadDailyMetrics(reader, quorlIDs, params)
+}
 
+/** Loads the metrics of two clusters, or those of hotels or users with an optional comparison period. */
+async function loadDailyMetrics(reader: ReportContext, quorlIDs: number[], params: TableParams): Promise<TableData> {
+  const { table, byPerson, startDate, endDate, startDateCompare, endDateCompare } = params
   const labels = labelsOf(reader.server.db, table, quorlIDs)
   const keys = metricKeysOf(table, { ...params, labels })
-  const { span, days } = parseDates(startDate, endDate)
-  if (area && areaCompare && kindOfRows(table, params, byPerson) === 'area') {
-    const metrics: RangeMetrics['metrics'] = {}
-    for (const cluster of [area, areaCompare]) {
-      const sums = await loadMetrics(reader, keys, uniqueIDs(cluster.quorlIDs), span, byPerson)
-      metrics[cluster.name] = toTexts(addUp(sums))
-    }
-    return { now: { days, metrics }, labels }
+  if (kindOfRows(table, params, byPerson) === 'area') {
+    return { now: await loadClusters(reader, keys, params), labels }
   }
 
   async function loadPeriod(firstDate: string, lastDate: string): Promise<RangeMetrics> {
-    const period = parseDates(firstDate, lastDate)
-    const sums = await loadMetrics(reader, keys, quorlIDs, period.span, byPerson)
-    const metrics = [...sums].map(([ID, values]) => [ID, toTexts(values)])
-    return { days: period.days, metrics: Object.fromEntries(metrics) }
+    const { span, days } = parseDates(firstDate, lastDate)
+    const sums = await loadMetrics(reader, keys, quorlIDs, span, byPerson)
+    return { days, metrics: toTextsByID(sums) }
   }
-  return {
-    now: await loadPeriod(startDate, endDate),
-    before: startDateCompare && endDateCompare ? await loadPeriod(startDateCompare, endDateCompare) : undefined,
-    labels,
+  const now = await loadPeriod(startDate, endDate)
+  if (!startDateCompare || !endDateCompare) return { now, labels }
+  const before = await loadPeriod(startDateCompare, endDateCompare)
+  return { now, before, labels }
+}
+
+/** Loads the total of each of the two clusters that a table compares. */
+async function loadClusters(reader: ReportContext, keys: string[], params: TableParams): Promise<RangeMetrics> {
+  const { area, areaCompare, startDate, endDate } = params
+  const { span, days } = parseDates(startDate, endDate)
+  const metrics: RangeMetrics['metrics'] = {}
+  for (const { name, quorlIDs } of [area!, areaCompare!]) {
+    const sums = await loadMetrics(reader, keys, uniqueIDs(quorlIDs), span)
+    metrics[name] = toTexts(addUp(sums))
   }
+  return { days, metrics }
 }

@@ -3,6 +3,8 @@ import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { ReportRun, ReportScheduleForm } from '../../../api/entries/reports.ts'
 import { readSheet, type ReadTable } from '../../core/documents/readSheet.ts'
+import { backgroundSession } from '../../core/accounts/sessions.ts'
+import { reportContext, type Report } from '../../entries/reports/report.ts'
 import { ann } from '../../tasks/fixture.ts'
 import { temporaryFolder } from '../../testing/fixture.ts'
 import { createNewYearHotel } from '../entries/fixture.ts'
@@ -163,4 +165,35 @@ test.for<[string, Parameters<typeof datesOfReport>, string[]]>([
 ])('compares the days of a report with %s', ([, asked, before]) => {
   const { startDateCompare, endDateCompare } = datesOfReport(...asked)
   expect([startDateCompare, endDateCompare].filter(Boolean)).toEqual(before)
+})
+
+test('offers the periods, comparisons and columns that suit a table', async () => {
+  const { app } = await createNewYearHotel()
+  const reader = reportContext({ server: app, session: backgroundSession(app.db, ann) })
+  const otherDays = { startDateCompare: '01.11.2026', endDateCompare: '30.11.2026' }
+  const clusters = { areaCompare: { name: 'Coast', quorlIDs: [2] } }
+  const columns = [36, 37, 38, 39, 40]
+  // "Average resolution time change" combines the values of two periods.
+  const combinedColumn = 41
+  const cases: [type: string, exportParams: object, period: string, comparisons: string[], columns: number[]][] = [
+    ['repairTool-createdPDF', {}, 'any', ['weekBefore', 'yearBefore'], columns],
+    ['repairTool-createdPDF', otherDays, 'any', ['weekBefore', 'yearBefore', 'custom'], [...columns, combinedColumn]],
+    ['repairTool-createdPDF', clusters, 'any', [], columns],
+    ['tasks2-checklistsExport', {}, 'any', [], [1, 2]],
+    ['member-usersExport', {}, 'none', [], [1, 2, 3, 4]],
+  ]
+  for (const [type, exportParams, period, comparisons, columnIDs] of cases) {
+    const report = app.reports.get(type) as Report
+    const stored = { exportParams } as never
+    const { durationCompare } = report.filters!(reader, stored)
+    expect(report.coveredPeriod, type).toBe(period)
+    expect(
+      (durationCompare?.detail.options ?? []).map(({ value }) => value),
+      type,
+    ).toEqual(comparisons)
+    expect(
+      report.columns!(reader, stored).options.map(({ value }) => value),
+      type,
+    ).toEqual(columnIDs)
+  }
 })

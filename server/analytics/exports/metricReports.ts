@@ -5,8 +5,9 @@ import type { TableExportRequest } from '../../../api/analytics/export.ts'
 import { headingsOf, headingText } from '../../../api/analytics/headings.ts'
 import { rightToReport } from '../../../api/analytics/analysableTools.ts'
 import { tableReportType, type ScheduledTable } from '../../../api/analytics/reportTypes.ts'
+import type { AnalyticsTool } from '../../../api/analytics/statistics.ts'
 import type { TableSettings } from '../../../api/analytics/tableSettings.ts'
-import type { ReportFilterDefinition } from '../../../api/entries/reports.ts'
+import type { ReportColumns, ReportFilterDefinition } from '../../../api/entries/reports.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Module } from '../../core/org/rights.ts'
 import type { Texts } from '../../core/texts.ts'
@@ -18,30 +19,21 @@ import { accessibleHotels, accessiblePart } from './accessiblePart.ts'
 import { labelsOf } from './loadTableData.ts'
 import { builtInTools, customTool, tableName, type SchedulableTool } from './schedulableTools.ts'
 
-/**
- * The settings that a schedule stores for a table: its parameters when it was scheduled, and the type of comparison.
- */
+/** What a schedule stores for a table. */
 interface StoredTable {
+  /** The settings of the table when it was scheduled. */
   exportParams?: Partial<TableSettings>
+  /** The type of comparison: "weekBefore", "yearBefore", or "custom" for other days. */
   durationCompare?: string
+  reportColumns?: number[]
 }
 type TableParams = TableExportRequest & StoredTable
 
-/**
- * Returns the filter that selects a comparison for a scheduled table. "Other days" is offered only if dates were
- * selected when the table was scheduled.
- */
-function comparisonFilter(
-  { texts: { t } }: ReportContext,
-  { exportParams = {} }: StoredTable,
-): Record<string, ReportFilterDefinition> {
-  if (exportParams.areaCompare) return {}
-  const options = [
-    { value: 'weekBefore', label: t('The days before', 'statistic') },
-    { value: 'yearBefore', label: t('The year before', 'statistic') },
-  ]
-  if (exportParams.startDateCompare) options.push({ value: 'custom', label: t('Other days', 'statistic') })
-  return { durationCompare: filterByChoice(t('Compare with', 'statistic'), options, t('Nothing', 'statistic')) }
+/** Settings that follow from the type of a report. They replace those that a schedule stores. */
+interface FixedSettings {
+  table: ScheduledTable
+  type: string
+  selectedTool: AnalyticsTool
 }
 
 /** Returns the reports for all tables of a tool, each as a spreadsheet and as a PDF. */
@@ -70,56 +62,83 @@ const limitToAccess = <Params extends TableParams>(reader: ReportContext, params
 })
 
 /** Returns what the spreadsheet and the PDF of a table have in common. */
-function describeReport(
-  { key, type, name, group }: SchedulableTool,
-  table: ScheduledTable,
-  customRecord: TmToolRecord | undefined,
-) {
+function describeReport(tool: SchedulableTool, table: ScheduledTable, customRecord: TmToolRecord | undefined) {
+  const { key, type, group } = tool
   const { module, action } = rightToReport(key, customRecord)
-  const fixedParams = { table, type, selectedTool: key }
-  // Users and devices are counted as of today.
-  const hasDays = key !== 'member'
-  const isComparable = hasDays && table !== 'taskCompletionTableModule'
+  const fixedSettings: FixedSettings = { table, type, selectedTool: key }
   return {
-    caption: (texts: Texts) => [...new Set([name(texts), tableName(table, texts)])].join(' – '),
+    caption: (texts: Texts) => captionOf(tool, table, texts),
     group,
     rightModule: module as Module,
     rightAction: action,
-    coveredPeriod: hasDays ? 'any' : 'none',
-    scheduledParameters(
-      { exportParams = {}, durationCompare, reportColumns = defaultColumnIDs(table), ...params }: TableParams,
-      days: DateSpan,
-    ) {
-      // The fixed parameters and the dates replace those that were stored with the schedule.
-      const dates = datesOfReport(days, exportParams, durationCompare)
-      const reportParams = { quorlIds: [], ...exportParams, ...dates, ...fixedParams }
-      return { ...params, reportColumns, reportParams }
-    },
-    filters: (reader: ReportContext, params: StoredTable) => (isComparable ? comparisonFilter(reader, params) : {}),
-    columns(reader: ReportContext, { exportParams = {} }: StoredTable) {
-      const params = { quorlIds: [], startDate: '', endDate: '', ...exportParams, ...fixedParams }
-      const labels = labelsOf(reader.server.db, table, accessibleHotels(reader, params))
-      const hasComparison = Boolean(exportParams.startDateCompare)
-      const columns = columnsOf(table, { ...params, labels }).filter(column => hasComparison || !isCombined(column))
-      const headings = headingsOf(columns, reader.texts)
-      const options = columns.map(({ uniqueId }, index) => ({
-        value: uniqueId,
-        label: headingText(headings[index]!),
-      }))
-      return { name: 'reportColumns' as const, options }
-    },
+    // Users and devices are counted as of today.
+    coveredPeriod: key === 'member' ? 'none' : 'any',
+    scheduledParameters: (stored: StoredTable, days: DateSpan) => exportRequest(fixedSettings, stored, days),
+    filters: (reader: ReportContext, stored: StoredTable) => comparisonFilter(reader, table, stored),
+    columns: (reader: ReportContext, stored: StoredTable) => selectableColumns(reader, fixedSettings, stored),
     quorls: (reader: ReportContext, { reportParams }: TableParams) => accessibleHotels(reader, reportParams),
     includesAllHotels: true,
   } as const satisfies Partial<TableReport<TableParams>>
 }
 
-/** Whether a column only exists in comparisons, since it combines the values of both periods. */
-const isCombined = ({ isComparable }: StatColumn) => isComparable === 'combined'
+/** Returns the names of the tool and the table, or a single name if both are the same. */
+function captionOf(tool: SchedulableTool, table: ScheduledTable, texts: Texts): string {
+  const names = new Set([tool.name(texts), tableName(table, texts)])
+  return [...names].join(' – ')
+}
+
+/** Returns the request that exports a scheduled table for these days. */
+function exportRequest(fixedSettings: FixedSettings, stored: StoredTable, days: DateSpan) {
+  const defaultColumns = defaultColumnIDs(fixedSettings.table)
+  const { exportParams = {}, durationCompare, reportColumns = defaultColumns, ...otherParams } = stored
+  const dates = datesOfReport(days, exportParams, durationCompare)
+  // The stored dates were selected when the table was scheduled, so those of the report replace them.
+  const reportParams = { quorlIds: [], ...exportParams, ...dates, ...fixedSettings }
+  return { ...otherParams, reportColumns, reportParams }
+}
+
+/**
+ * Returns the filter that selects a comparison for a scheduled table. "Other days" is offered only if dates were
+ * selected when the table was scheduled.
+ */
+function comparisonFilter(
+  { texts: { t } }: ReportContext,
+  table: ScheduledTable,
+  { exportParams = {} }: StoredTable,
+): Record<string, ReportFilterDefinition> {
+  const hasComparableColumns = columnsOf(table).some(({ isComparable }) => isComparable)
+  const comparesClusters = Boolean(exportParams.areaCompare)
+  if (!hasComparableColumns || comparesClusters) return {}
+
+  const options = [
+    { value: 'weekBefore', label: t('The days before', 'statistic') },
+    { value: 'yearBefore', label: t('The year before', 'statistic') },
+  ]
+  if (exportParams.startDateCompare) options.push({ value: 'custom', label: t('Other days', 'statistic') })
+  return { durationCompare: filterByChoice(t('Compare with', 'statistic'), options, t('Nothing', 'statistic')) }
+}
+
+/** Returns the columns that the user can select for a scheduled table. */
+function selectableColumns(
+  reader: ReportContext,
+  fixedSettings: FixedSettings,
+  { exportParams = {} }: StoredTable,
+): ReportColumns {
+  const { table } = fixedSettings
+  const settings = { quorlIds: [], startDate: '', endDate: '', ...exportParams, ...fixedSettings }
+  const labels = labelsOf(reader.server.db, table, accessibleHotels(reader, settings))
+  const allColumns = columnsOf(table, { ...settings, labels })
+  const columns = exportParams.startDateCompare ? allColumns : withoutCombined(allColumns)
+  const headings = headingsOf(columns, reader.texts)
+  const options = columns.map(({ uniqueId }, index) => ({ value: uniqueId, label: headingText(headings[index]!) }))
+  return { name: 'reportColumns', options }
+}
 
 const defaultColumnIDs = (table: ScheduledTable): number[] =>
-  columnsOf(table)
-    .filter(column => !isCombined(column))
-    .map(({ uniqueId }) => uniqueId)
+  withoutCombined(columnsOf(table)).map(({ uniqueId }) => uniqueId)
+
+/** Leaves out the columns that only exist in comparisons, since they combine the values of both periods. */
+const withoutCombined = (columns: StatColumn[]) => columns.filter(({ isComparable }) => isComparable !== 'combined')
 
 /** Registers the tables of analytics as reports that users can schedule. */
 export function registerMetricReports(app: FastifyInstance) {
