@@ -3,17 +3,19 @@ import type { DayRange, Sums } from './metric.ts'
 import { requireMetric, metricsByUser, metricsByQuorl } from './metrics.ts'
 import { requireMetricAccess } from './rights.ts'
 
-/** Returns the metrics of hotels, or of the users of a single hotel. Throws if the user has no access to them. */
+/** Returns the metrics by hotel or by user. Throws if the user has no access to them in all of these hotels. */
 export function loadMetrics(
   request: RequestContext,
   keys: string[],
   quorlIDs: number[],
   span: DayRange,
-  byPerson = false,
+  by: 'hotel' | 'user',
 ): Promise<Sums> {
   const { db } = request.server
   const tools = new Set(keys.map(key => requireMetric(db, key).tool))
   requireMetricAccess(request, [...tools], quorlIDs)
+  if (by === 'hotel') return metricsByQuorl(db, keys, quorlIDs, span)
+  // The app requests metrics by user only for a single hotel.
   const [quorlID = 0] = quorlIDs
-  return byPerson ? metricsByUser(db, keys, quorlID, span) : metricsByQuorl(db, keys, quorlIDs, span)
+  return metricsByUser(db, keys, quorlID, span)
 }

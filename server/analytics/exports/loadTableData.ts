@@ -85,7 +85,7 @@ async function loadDailyMetrics(reader: ReportContext, quorlIDs: number[], param
 
   async function loadPeriod(firstDate: string, lastDate: string): Promise<RangeMetrics> {
     const { span, days } = parseDates(firstDate, lastDate)
-    const sums = await loadMetrics(reader, keys, quorlIDs, span, byPerson)
+    const sums = await loadMetrics(reader, keys, quorlIDs, span, byPerson ? 'user' : 'hotel')
     return { days, metrics: toTextsByID(sums) }
   }
   const now = await loadPeriod(startDate, endDate)
@@ -100,7 +100,7 @@ async function loadClusters(reader: ReportContext, keys: string[], params: Table
   const { span, days } = parseDates(startDate, endDate)
   const metrics: RangeMetrics['metrics'] = {}
   for (const { name, quorlIDs } of [area!, areaCompare!]) {
-    const sums = await loadMetrics(reader, keys, uniqueIDs(quorlIDs), span)
+    const sums = await loadMetrics(reader, keys, uniqueIDs(quorlIDs), span, 'hotel')
     metrics[name] = toTexts(addUp(sums))
   }
   return { days, metrics }
