@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import type { NotificationRecord } from '../../api/entries/notifications.ts'
 import type { WorkGroup } from '../../api/operations/works/records.ts'
 import { saveChecklist } from '../checklists/checklists.ts'
 import { addNode } from '../core/org/trees.ts'
@@ -241,6 +242,38 @@ test('a machine that was disposed of has no maintenance until it is in use again
   expect(await mine(ben, today + 1)).toMatchObject(
     overdue.map(({ ID, dueSince }) => ({ ID, ...(dueSince && { dueSince }) })),
   )
+})
+
+test('notifications about two machines stay for the other one if one is disposed of', async () => {
+  goTo(start)
+  const { ann, ben, call, db, enter, mine, post, today } = await openRounds()
+  const assetTypeID = addNode(db, { tree: 'assetTypes', quorlID: 1, parentID: 1, name: 'Pumps', createTime: 1 })
+  db.run(`UPDATE quorls SET products = '["ppm","assets"]'`)
+  const dispose = async (name: string) => {
+    const { ID: assetID } = db.get<{ ID: number }>('SELECT ID FROM assets WHERE name = ?', name)!
+    await post('/assetManagement/save', { assetID, assetTypeID, status: ['disposed'], basicData: { name } }, { ...ann })
+  }
+  const notificationsOf = async (userID: number) =>
+    (await post('/notifications.json', {}, enter(userID)))
+      .json()
+      .notifications.map(({ itemTitle, headline }: NotificationRecord) => `${itemTitle}: ${headline}`)
+  const works = await mine(ben)
+  await call(ann, 'work/passOnWork', { workID: works.map(({ ID }) => ID).sort(), userID: 4 })
+  expect([await notificationsOf(2), await notificationsOf(4)]).toEqual([
+    ['Pump: You were removed by Ann Lee'],
+    ['Pump: Assigned to you by Ann Lee'],
+  ])
+  await dispose('Pump')
+  expect([await notificationsOf(2), await notificationsOf(4)]).toEqual([
+    ['Lift: You were removed by Ann Lee'],
+    ['Lift: Assigned to you by Ann Lee'],
+  ])
+
+  // The lift is overdue now, so its maintenance is kept as not done.
+  goTo(today + 1)
+  await mine(ben, today + 1)
+  await dispose('Lift')
+  expect(await notificationsOf(4)).toEqual([])
 })
 
 test('comments about a machine appear under maintenance in the activities', async () => {

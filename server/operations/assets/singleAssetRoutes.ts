@@ -17,6 +17,7 @@ import { poolsOf } from '../../entries/files/attachments.ts'
 import { applyUploads } from '../../entries/files/applyUploads.ts'
 import { deleteEntryData } from '../../entries/readers.ts'
 import { fieldValues } from '../../tasks/customFieldValues.ts'
+import { deleteWork, resolveWorkNotifications } from '../works/assignWork.ts'
 import { invalidatePlanningRules } from '../works/days.ts'
 import { assetRef } from './assetKind.ts'
 import { configurationIn, isOutOfUse, statusOfReplaced } from './configuration.ts'
@@ -36,24 +37,27 @@ function transferMaintenance(db: Database, old: AssetRow, newID: number, name: s
 
 /** Ends the maintenance of a machine. Work in progress can still be finished. */
 function endMaintenance(db: Database, { ID }: AssetRow) {
-  db.run(
-    `DELETE FROM works WHERE unitID IN (SELECT ID FROM workUnits WHERE type = 'asset' AND objID = ?)
+  const unstartedWorks = db.all<{ ID: number }>(
+    `SELECT ID FROM works WHERE unitID IN (SELECT ID FROM workUnits WHERE type = 'asset' AND objID = ?)
        AND status IN ('open', 'waiting', 'delay')
        AND NOT EXISTS (SELECT 1 FROM questResponses WHERE kind = 'workGroup' AND entryID = works.ID)
        AND NOT EXISTS (SELECT 1 FROM commentThreads WHERE kind = 'workGroup' AND entryID = works.ID)`,
     ID,
   )
+  for (const work of unstartedWorks) deleteWork(db, work.ID)
   db.run("UPDATE workUnits SET isActive = 0 WHERE type = 'asset' AND objID = ?", ID)
 }
 
 /** Marks overdue maintenance as not done on the day when it was due. */
-const closeOverdue = (db: Database, { ID }: AssetRow) =>
-  db.run(
+function closeOverdue(db: Database, { ID }: AssetRow) {
+  const overdueWorks = db.all<{ ID: number }>(
     `UPDATE works SET status = 'inactive', day = planned
      WHERE unitID IN (SELECT ID FROM workUnits WHERE type = 'asset' AND objID = ?)
-       AND status IN ('open', 'waiting', 'delay') AND planned < day`,
+       AND status IN ('open', 'waiting', 'delay') AND planned < day RETURNING ID`,
     ID,
   )
+  for (const work of overdueWorks) resolveWorkNotifications(db, work.ID)
+}
 
 /**
  * Resumes the maintenance of a machine. If its last maintenance wasn't done, that is reopened, and moves to today as at

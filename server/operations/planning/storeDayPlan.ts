@@ -2,7 +2,7 @@ import type { Day } from '../../../api/time/days.ts'
 import { isAdditional } from '../../../api/operations/works/statusTexts.ts'
 import { isStarted, isFinished, type WorkStatus } from '../../../api/operations/works/steps.ts'
 import type { Database } from '../../core/data/database.ts'
-import { resolveWorkNotifications } from '../works/assignWork.ts'
+import { deleteWork } from '../works/assignWork.ts'
 import { findWork } from '../works/rows.ts'
 import { writeStatus } from '../works/writeStatus.ts'
 import type { DayToPlan, PlannedRoomWork, Routine } from './plannedWorks.ts'
@@ -124,8 +124,7 @@ function deleteUnplannedWorks(
   const plannedKeys = new Set(plannedRows.map(keyOf))
   for (const [key, work] of existingWorks) {
     if (plannedKeys.has(key) || work.isTouched) continue
-    resolveWorkNotifications(db, work.ID)
-    db.run('DELETE FROM works WHERE ID = ?', work.ID)
+    deleteWork(db, work.ID)
   }
 }
 

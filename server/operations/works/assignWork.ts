@@ -23,13 +23,13 @@ export function textForRooms(names: string[]): string {
 
 /**
  * Removes a work from the notifications that are about several works (`notifiedWorks`). They then open the next of these
- * works, or end if there is none.
+ * works, or end if there is none. `condition` limits the notifications.
  */
-function removeFromSharedNotifications(db: Database, workID: number) {
+function removeFromSharedNotifications(db: Database, workID: number, condition: string) {
   const notifications = db.all<{ ID: number; userID: number }>(
     `SELECT notifications.ID, notifications.userID
      FROM notifiedWorks JOIN notifications ON notifications.ID = notificationID JOIN works ON works.ID = workID
-     WHERE workID = ? AND isOpen = 1 AND (action != 'takeOff' OR notifications.userID = works.userID)`,
+     WHERE workID = ? AND isOpen = 1 AND ${condition}`,
     workID,
   )
   for (const { ID, userID } of notifications) {
@@ -78,12 +78,22 @@ export function resolveWorkRequests(db: Database, condition: string, ...values: 
  */
 export function resolveWorkNotifications(db: Database, workID: number) {
   // Do this first: the notifications that stay for other works then no longer have this one as their entry.
-  removeFromSharedNotifications(db, workID)
+  removeFromSharedNotifications(db, workID, "(action != 'takeOff' OR notifications.userID = works.userID)")
   resolveWorkRequests(
     db,
     "entryID = ? AND (action != 'takeOff' OR userID = (SELECT works.userID FROM works WHERE works.ID = entryID))",
     workID,
   )
+}
+
+/**
+ * Deletes a work, and ends its notifications. Those about several works stay for the others, which nobody would see if
+ * they still opened the deleted one.
+ */
+export function deleteWork(db: Database, workID: number) {
+  removeFromSharedNotifications(db, workID, 'true')
+  resolveWorkRequests(db, 'entryID = ?', workID)
+  db.run('DELETE FROM works WHERE ID = ?', workID)
 }
 
 /**
