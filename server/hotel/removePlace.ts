@@ -1,4 +1,5 @@
 import type { Database } from '../core/data/database.ts'
+import { deleteWork } from '../operations/works/assignWork.ts'
 import { isReferenced } from './isReferenced.ts'
 
 /**
@@ -32,6 +33,10 @@ export function removePlace(db: Database, ID: number) {
     deactivateUnit(db, ID)
     return
   }
-  if (unit) db.run('DELETE FROM workUnits WHERE ID = ?', unit.ID)
+  if (unit) {
+    const works = db.all<{ ID: number }>('SELECT ID FROM works WHERE unitID = ?', unit.ID)
+    for (const work of works) deleteWork(db, work.ID)
+    db.run('DELETE FROM workUnits WHERE ID = ?', unit.ID)
+  }
   db.run('DELETE FROM treeNodes WHERE ID = ?', ID)
 }

@@ -3,6 +3,7 @@ import type { NotificationRecord } from '../../../api/entries/notifications.ts'
 import { grantAccess } from '../../core/org/memberRights.ts'
 import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 import { setAbsence } from '../../account/profile/absencePlan.ts'
+import { removePlace } from '../../hotel/removePlace.ts'
 import { replanAbsence } from '../replanAbsence.ts'
 import { createRoomTestHotel } from '../fixture.ts'
 import { assignWork } from './assignWork.ts'
@@ -28,6 +29,12 @@ const setFirst =
   (housekeepingStatus: string): TestStep =>
   ({ call, ann, rooms }) =>
     call(ann, 'workUnit/setStatus', { unitID: rooms[0], housekeepingStatus })
+const removeFirst: TestStep = ({ db, rooms }) => {
+  // Places that have a history are only deactivated.
+  db.run('DELETE FROM stays')
+  db.run('DELETE FROM roomEvents')
+  removePlace(db, db.get<{ objID: number }>('SELECT objID FROM workUnits WHERE ID = ?', rooms[0])!.objID)
+}
 const comment: TestStep = ({ call, ben }, { first }) =>
   call(ben, 'comments/create', { subjectID: first.ID, text: 'Baby cot, please', contentType: 'text/plain' })
 const fallIll =
@@ -136,6 +143,11 @@ test.for<[string, TestStep[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
     'belong to a user who falls ill, and one is reassigned',
     [fallIll(ben), pass(dora, 'first')],
     { ann: '102: Given back by Ben Bo', ben: '', dora: '101: Assigned to you by Ann Lee' },
+  ],
+  [
+    'belong to a user who falls ill, and one is removed from the hotel',
+    [fallIll(ben), removeFirst],
+    { ann: '102: Given back by Ben Bo', ben: '', dora: '' },
   ],
   [
     'belong to a user who falls ill, and so does the manager',
