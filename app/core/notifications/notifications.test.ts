@@ -1,10 +1,9 @@
 import type { SessionUser } from '@api/account/session.ts'
 import { expect, it, vi } from 'vitest'
 import { events } from '../events.ts'
-import { ajax } from '../requests/ajax.ts'
 import { isOnline, setOnline } from '../requests/network.ts'
 import { user } from '../session/user.ts'
-import { initNotifications, notifications } from './notifications.ts'
+import { initNotifications } from './notifications.ts'
 
 it('reloads when permissions change, but not before the user is signed in; retries at once after a failed request', async () => {
   const headers = { 'Content-Type': 'application/json' }
@@ -20,17 +19,4 @@ it('reloads when permissions change, but not before the user is signed in; retri
   setOnline(false)
   await vi.waitFor(() => expect(isOnline.value).toBe(true))
   expect(fetched).toHaveBeenCalledTimes(2)
-})
-
-it('does not store notifications that arrive after signing out', async () => {
-  let respond!: (response: Response) => void
-  vi.stubGlobal('fetch', () => new Promise(resolve => (respond = resolve)))
-  initNotifications()
-  user.set({ ID: 7 } as SessionUser)
-  const loading = notifications.loadAll()
-  vi.spyOn(user, 'isLoggedIn').mockReturnValue(false)
-  ajax.setUID(null)
-  respond(Response.json({ success: true, notifications: [] }))
-  await loading
-  expect(localStorage.getItem('notifications.json{}')).toBeNull()
 })

@@ -66,8 +66,6 @@ async function load(full = false) {
     .post<NotificationsAnswer>(body)
     .catch(() => undefined)
   isLoading = false
-  // The user has signed out in the meantime.
-  if (!user.isLoggedIn()) return
   if (response && isOutdated) {
     // Load again at once.
     lastLoadAt = -minIntervalMs

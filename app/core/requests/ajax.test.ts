@@ -90,6 +90,10 @@ it('caches responses per user, even if another one has signed in meanwhile', asy
   await read
   entryRequest.setStored(undefined, { title: 'for 7' })
   expect(ajax('news.json/1').getStored()).toBeNull()
+  // What arrives after signing out must not be left for the next user.
+  ajax.setUID(null)
+  ajax('news.json/1').setStored(undefined, { title: 'for 8' })
+  expect(localStorage.getItem('news.json/1')).toBeNull()
   expect(localStorage.getItem('7tasks{"filter":"my"}')).toBe('{"tasks":"of 7"}')
   expect(localStorage.getItem('8tasks{"filter":"my"}')).toBeNull()
 })

@@ -300,10 +300,13 @@ export const ajax = Object.assign((path: string, config?: AjaxConfig) => new Aja
   setSI: (id: string | null) => void (session.SI = id || null),
   setXSRF: (token: string) => void (session.XSRF = token),
   setCurrentQuorl: (quorlID: Id | undefined) => void (session.quorl = quorlID),
-  /** Sets the user whose cached responses are used from now on. Null after signing out. */
+  /**
+   * Sets the user whose cached responses are used from now on. Null after signing out: responses that arrive later still
+   * belong to that user's cache, which is deleted.
+   */
   setUID(userID: Id | null) {
     session.UID = userID
-    responseCache = localStorageCache(userID ? String(userID) : '')
+    if (userID) responseCache = localStorageCache(String(userID))
   },
   getUID: () => session.UID,
 
