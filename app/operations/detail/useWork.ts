@@ -98,7 +98,8 @@ export function useWork(flavour: Flavour, workID: Id) {
 
   /** Whether scanning the tag at the room's door starts the work. */
   const mayBegin = computed(() => {
-    if (!stepConditions.value?.maySet) return false
+    // Until the settings are loaded, the app doesn't know whether it has to be the tag of this room.
+    if (!config.value || !stepConditions.value?.maySet) return false
     const { status } = stepConditions.value
     const canStartToday = isToDo(status) && !daysAhead.value
     return canStartToday || status === 'paused'
