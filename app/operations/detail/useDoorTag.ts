@@ -13,7 +13,7 @@ import type { ShownWork } from './useWork.ts'
  * Starts the work when the user scans the tag at the room's door. Returns a function that asks for this scan, for
  * hotels that require it.
  */
-export function useDoorTag({ answer, config, isFresh, needsTag, mayBegin }: ShownWork, startWork: () => unknown) {
+export function useDoorTag({ answer, config, isFresh, actions }: ShownWork, startWork: () => unknown) {
   const page = getCurrentScope()!
   /** Whether the dialog that asks for the scan is open. */
   let isAsking = false
@@ -33,9 +33,9 @@ export function useDoorTag({ answer, config, isFresh, needsTag, mayBegin }: Show
   }
 
   function handleTag(tag: ScannedTag) {
-    if (!mayBegin.value) return
+    if (!actions.value.startsByTag) return
     if (isAsking) dismissAllDialogs()
-    const isWrongTag = needsTag.value && !isTagOfRoom(tag, answer.value!.mobileTags)
+    const isWrongTag = actions.value.needsTag && !isTagOfRoom(tag, answer.value!.mobileTags)
     if (!isWrongTag) {
       startWork()
       return

@@ -36,8 +36,9 @@ import type { useWorkSteps } from './useWorkSteps.ts'
 const stepIcons: Partial<Record<WorkStep, string>> = { delay: mdiDoorClosedLock, remove_dnd: mdiDoorClosedLock }
 
 /** The "More" menu of a work, with everything except the steps that have their own buttons. */
-export function useWorkMenu(loadedWork: ShownWork, { showError, take, steps }: ReturnType<typeof useWorkSteps>) {
-  const { work, answer, config, flavour, mayManage, isOwn, isObserver, isOver, reload } = loadedWork
+export function useWorkMenu(loadedWork: ShownWork, { showError, take }: ReturnType<typeof useWorkSteps>) {
+  const { work, answer, config, flavour, actions, daysAhead, mayManage, isOwn, reload } = loadedWork
+  const isOver = computed(() => daysAhead.value < 0)
   const labels = useWorkLabels(loadedWork)
   /**
    * Not shared with the steps, such as "Start" or "Done": on a bad connection, saving a label must not block finishing
@@ -77,7 +78,7 @@ export function useWorkMenu(loadedWork: ShownWork, { showError, take, steps }: R
     })
 
   const stepItems = (shownWork: WorkDetails): MoreItem[] =>
-    arrangeSteps(steps.value).others.map(step => ({
+    arrangeSteps(actions.value.steps).others.map(step => ({
       text: stepText(step, shownWork),
       icon: stepIcons[step] ?? mdiBroom,
       run: () => take(step),
@@ -119,11 +120,14 @@ export function useWorkMenu(loadedWork: ShownWork, { showError, take, steps }: R
   })
 
   /** Turns notifications about this work on or off. */
-  const observeItem = ({ ID }: WorkDetails): MoreItem => ({
-    text: isObserver.value ? lang.t('Disable notifications', 'tasks') : lang.t('Observe', 'housekeeping'),
-    icon: isObserver.value ? mdiBellOffOutline : mdiBellOutline,
-    run: () => change('housekeeping/work/observe', { workID: ID, observe: !isObserver.value }),
-  })
+  function observeItem({ ID }: WorkDetails): MoreItem {
+    const isObserver = Boolean(answer.value?.ownRole.includes('observer'))
+    return {
+      text: isObserver ? lang.t('Disable notifications', 'tasks') : lang.t('Observe', 'housekeeping'),
+      icon: isObserver ? mdiBellOffOutline : mdiBellOutline,
+      run: () => change('housekeeping/work/observe', { workID: ID, observe: !isObserver }),
+    }
+  }
 
   const items = computed((): MoreItem[] => {
     const shownWork = work.value

@@ -13,6 +13,7 @@ import { useBusy } from '@/ui/dialogs/useBusy.ts'
 import type { StepAnswer, StepRequest, WorkDetails } from '@api/operations/works/records.ts'
 import { isFinished, type WorkStep } from '@api/operations/works/steps.ts'
 import { computed, ref, watch } from 'vue'
+import { withPendingSteps } from '../applyStep.ts'
 import { flavourPath } from '../flavours.ts'
 import { workKey, unitName } from '../workTexts.ts'
 import { stepText } from './stepTexts.ts'
@@ -25,7 +26,7 @@ import { checklistsOf } from './workChecklists.ts'
  * checklists, or by scanning the tag at the door.
  */
 export function useWorkSteps(loadedWork: ShownWork, leave: () => unknown) {
-  const { work, config, flavour, answer, isFresh, needsTag, isLocked, daysAhead, status, steps, reload } = loadedWork
+  const { work, config, flavour, answer, isFresh, actions, daysAhead, reload } = loadedWork
   const userID = user.get()?.ID ?? 0
 
   async function showError(failure: unknown) {
@@ -64,7 +65,7 @@ export function useWorkSteps(loadedWork: ShownWork, leave: () => unknown) {
       userID,
       getLabelByID: config.value.getLabelByID,
       isReadOnly: daysAhead.value > 0,
-      showRequirement: isLocked.value ? askForTag : undefined,
+      showRequirement: actions.value.isLocked ? askForTag : undefined,
     })
   })
   const areChecklistsComplete = () =>
@@ -127,7 +128,7 @@ export function useWorkSteps(loadedWork: ShownWork, leave: () => unknown) {
   /** Takes a step after the user has tapped its button. Asks first if something is missing. */
   async function take(step: WorkStep) {
     if (busy.value || !work.value) return
-    if (step === 'in_progress' && needsTag.value) return askForTag()
+    if (step === 'in_progress' && actions.value.needsTag) return askForTag()
     if (step === 'rework') return sendPreviousWorkBack()
 
     // The work may be reloaded while the question is open, but the user has decided on what they saw before.
@@ -149,7 +150,7 @@ export function useWorkSteps(loadedWork: ShownWork, leave: () => unknown) {
     void reload(true)
     // Don't ask if the user has tapped "Clean" right after the last answer.
     if (isAsking || busy.value || !work.value) return
-    if (!areChecklistsComplete() || isFinished(status.value ?? 'open')) return
+    if (!areChecklistsComplete() || isFinished(withPendingSteps(work.value).workStatus)) return
     isAsking = true
     const isDone = await confirmModal.ask({
       headline: lang.t('Complete task', 'housekeeping'),
@@ -161,7 +162,7 @@ export function useWorkSteps(loadedWork: ShownWork, leave: () => unknown) {
     if (isDone) await take('done')
   }
 
-  return { busy, showError, take, completed, checklists, readyAt, steps }
+  return { busy, showError, take, completed, checklists, readyAt }
 }
 
 function createStepRequest(step: WorkStep, work: WorkDetails, reason: string): StepRequest {
