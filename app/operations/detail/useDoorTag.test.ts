@@ -12,7 +12,7 @@ const device = vi.hoisted(() => {
   return fakeDevice
 })
 
-test('a scan starts the work only after the settings are loaded, because they may require the tag of this room', async () => {
+test('a scan is handled only after the settings are loaded, because they may require the tag of this room', async () => {
   const work = {
     ID: 1,
     quorlID: 1,
@@ -43,11 +43,9 @@ test('a scan starts the work only after the settings are loaded, because they ma
   })!
 
   await vi.waitFor(() => expect(loadedWork.work.value).toBeDefined())
-  device.scan({ nfcID: 'door 2' })
+  device.scan({ nfcID: 'door 1' })
   expect(startWork).not.toHaveBeenCalled()
 
   settingsRequest.resolve(Response.json({ success: true, routines: [], labels: [], settings }))
-  await vi.waitFor(() => expect(loadedWork.config.value).toBeDefined())
-  device.scan({ nfcID: 'door 1' })
-  expect(startWork).toHaveBeenCalledOnce()
+  await vi.waitFor(() => expect(startWork).toHaveBeenCalledOnce())
 })

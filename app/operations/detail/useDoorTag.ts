@@ -46,22 +46,23 @@ export function useDoorTag({ answer, config, isFresh, actions }: ShownWork, star
     })
   }
 
+  /** The tag whose scan has opened this page, or that was scanned before the settings were loaded. */
+  let earlyTag = lastDoorTag.take()
   onScopeDispose(
     onTagScanned(tag => {
       vibrate(100)
-      handleTag(tag)
+      if (config.value) handleTag(tag)
+      else earlyTag = tag
     }),
   )
-
-  // If a scan has opened this page, it also starts the work, as soon as its current status and the settings are loaded.
-  const openingTag = lastDoorTag.take()
-  if (openingTag) {
-    watch(
-      () => isFresh.value && Boolean(config.value),
-      () => handleTag(openingTag),
-      { once: true },
-    )
-  }
+  // Handle this tag as soon as the current status of the work and the settings are loaded.
+  watch(
+    () => isFresh.value && Boolean(config.value),
+    () => {
+      if (earlyTag) handleTag(earlyTag)
+    },
+    { once: true },
+  )
 
   return askForTag
 }
