@@ -24,7 +24,7 @@ import { availableActions, noActions } from './workActions.ts'
  *
  * 1. `entry` is the work as it was loaded from the cache or the server.
  * 2. `work` also contains the steps that the server has confirmed since. This is the version for the page.
- * 3. `withPendingSteps(work)` also contains the steps that are queued offline. It determines the next steps.
+ * 3. `withPendingSteps(work)` also contains the steps that are queued offline. It determines texts and the next steps.
  */
 export function useWork(flavour: Flavour, workID: Id) {
   const resource = useEntry<WorkDetailAnswer, 'work'>({
@@ -92,8 +92,8 @@ export function useWork(flavour: Flavour, workID: Id) {
 }
 
 /**
- * Whether the server hasn't confirmed yet that the user has started the work. `withPendingSteps` doesn't contain this
- * step while the page is waiting for the response.
+ * Whether the user has started the work, but the server hasn't confirmed that yet. `withPendingSteps` leaves out this
+ * step while the page is waiting for the response, but the checklists are unlocked at once.
  */
 const isStartPending = (workID: Id) =>
   pendingChanges.pending.some(change => change.about === workKey(workID) && stepOf(change) === 'in_progress')
