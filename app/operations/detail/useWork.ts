@@ -95,7 +95,9 @@ export function useWork(flavour: Flavour, workID: Id) {
  * Whether the user has started the work, but the server hasn't confirmed that yet. `withPendingSteps` leaves out this
  * step while the page is waiting for the response, but the checklists are unlocked at once.
  */
-const isStartPending = (workID: Id) =>
-  pendingChanges.pending.some(change => change.about === workKey(workID) && stepOf(change) === 'in_progress')
+function isStartPending(workID: Id): boolean {
+  const lastStep = pendingChanges.pending.findLast(({ about }) => about === workKey(workID))
+  return lastStep !== undefined && stepOf(lastStep) === 'in_progress'
+}
 
 export type ShownWork = ReturnType<typeof useWork>
