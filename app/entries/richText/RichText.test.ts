@@ -65,3 +65,14 @@ test('leaving the page ends the rendering', async () => {
   await paint()
   expect(paints).toEqual([])
 })
+
+test('a text that changes while it is being mounted is rendered', async () => {
+  const isOpen = ref(false)
+  const text = ref('old')
+  const Sibling = () => void (text.value = 'new')
+  const container = document.createElement('div')
+  createApp(() => (isOpen.value ? [h(RichText, { text: text.value }), h(Sibling)] : undefined)).mount(container)
+  isOpen.value = true
+  await nextTick()
+  expect(container.textContent).toBe('new')
+})
