@@ -173,6 +173,24 @@ test('a long text is rendered completely, and its table of contents jumps to the
   await expect(page.getByRole('heading', { name: /^Floor/ })).toHaveText(floors.map((_, floor) => `Floor ${floor + 1}`))
 })
 
+test('an address with a heading opens the text at this heading', async ({ page, signIn }) => {
+  // Safari doesn't adjust the scroll position when the table of contents is inserted above.
+  await page.addInitScript(() => {
+    const styles = new CSSStyleSheet()
+    styles.replaceSync('* { overflow-anchor: none }')
+    document.adoptedStyleSheets = [styles]
+  })
+  await signIn('reception')
+  const floors = Array.from({ length: 60 }, (_, floor) => `<h2>Floor ${floor + 1}</h2><p>Check the hoses.</p>`)
+  await openPost(page, ({ news }) => void (news.text = floors.join('')))
+  await page.goto('/#!/home')
+  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+  await page.goto(`/#!/news/detail/${post}#h30`)
+  await expect(page.getByRole('heading', { name: 'Floor 30' })).toBeInViewport()
+  await page.reload()
+  await expect(page.getByRole('heading', { name: 'Floor 30' })).toBeInViewport()
+})
+
 test('text pasted from office programs is cleaned, and keeps its lists and tables', async ({ page, signIn }) => {
   await signIn('reception')
   await openPost(page, () => undefined)
