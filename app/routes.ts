@@ -170,7 +170,7 @@ const areaRoutes: Record<Area, RouteRecordRaw[]> = {
     lastingPage('/tasks', taskList, { kind: 'task' }),
     page('/tasks/detail/:taskID/:dayID', taskDetail),
     page('/tasks/create/:quorlID', taskForm),
-    page('/tasks/create/:quorlID/roomLocation/:roomLocation', taskForm),
+    page('/tasks/create/:quorlID/roomLocation/:locationID', taskForm),
     page('/tasks/edit/:taskID/:dayID/:editMode?', taskForm),
     page('/walk/create/:quorlID', taskForm),
     page('/walk/edit/:taskID/:dayID/:editMode?', taskForm),

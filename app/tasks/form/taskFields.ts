@@ -20,7 +20,7 @@ import { repeatChoiceText } from '../repeatText.ts'
 import type { TaskKind } from '../taskKinds.ts'
 import { locationField, newCreaterField, readersField, recipientsField, titleField } from './commonFields.ts'
 import KindInput from './KindInput.vue'
-import { isForSeveral, needsChecklist, isTask, type TaskForm } from './taskForm.ts'
+import { extraName, isForSeveral, needsChecklist, isTask, type TaskForm } from './taskForm.ts'
 import {
   escalationBases,
   escalationChoices,
@@ -107,7 +107,9 @@ export function taskFields(values: TaskForm, context: FieldContext): FieldsOfFor
       flagField('includeInAnalytics', lang.t('Include in analytics', 'tasks')),
     context.needsNewAuthor && newCreaterField(people),
     checklistField(context),
-    ...context.extras.map(field => formFieldOf(field, quorlID) as FormField<TaskForm> | false),
+    ...context.extras.map(
+      field => formFieldOf({ ...field, name: extraName(field.name) }, quorlID) as FormField<TaskForm> | false,
+    ),
   ]
 }
 

@@ -1,8 +1,13 @@
 import type { TagInputItem } from '@/core/people/recipients.ts'
+import { toDate } from '@/core/time/dateTexts.ts'
+import type { EntryFormKind, OccurrenceRef } from '@/entries/form/entryFormKind.ts'
 import { adjustToDeadline, defaultRepeat, type RepeatValues } from '@/entries/repeats/repeatRule.ts'
 import type { Checklist } from '@api/tasks/checklists.ts'
-import type { NotificationFlag, TaskPriority } from '@api/tasks/tasks.ts'
+import type { NotificationFlag, TaskEvent, TaskPriority } from '@api/tasks/tasks.ts'
 import type { FinishType } from '@api/tasks/taskStates.ts'
+import type { DayAnswer } from '../occurrenceEntries.ts'
+
+export type TaskFormKind = EntryFormKind<TaskForm, TaskEvent, DayAnswer<TaskEvent>, OccurrenceRef>
 
 /** Values of the form for tasks, repairs, guest requests and tool entries. */
 export interface TaskForm {
@@ -110,6 +115,34 @@ export const newTaskForm = (now = new Date()): TaskForm => ({
   newCreater: [],
   keepsAnswers: true,
 })
+
+interface DefaultDeadline {
+  /** The default that the form was filled with. */
+  previousDefault: number
+  /** Whether the user has begun to fill in the form. */
+  isBegun: boolean
+}
+
+/**
+ * Returns the current default deadline and its repeat rule, if they should replace those of a new entry whose form was
+ * opened on an earlier day.
+ */
+export function renewedDeadline(
+  { deadline, repeat }: TaskForm,
+  { previousDefault, isBegun }: DefaultDeadline,
+  now = new Date(),
+): { deadline: number; repeat: RepeatValues } | undefined {
+  const wasSelectedByUser = deadline !== previousDefault
+  // A series keeps its first date, since it has days of its own.
+  if (wasSelectedByUser || repeat.useRepeats) return undefined
+  // Once the user has begun to fill in the form, the deadline stays until it is over.
+  const isOver = toDate(previousDefault)! <= now
+  if (isBegun && !isOver) return undefined
+
+  const currentDefault = defaultDeadline(now)
+  if (currentDefault === previousDefault) return undefined
+  return { deadline: currentDefault, repeat: newTaskForm(now).repeat }
+}
 
 export const isTask = (type: string) => ['TASK', 'TODO', 'WALK', 'INSPECTION'].includes(type)
 
