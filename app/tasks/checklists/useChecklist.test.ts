@@ -63,7 +63,7 @@ it('sends an implausible reading only after the user has confirmed it', () => {
   checklist.type(quest, '999')
   const later = open()
   expect(shownState(later)).toEqual(['100', '999', 1])
-  later.giveText(quest, '999', true)
+  later.confirmText(quest, '999')
   expect(shownState(later)).toEqual(['999', undefined, 0])
 })
 
@@ -87,7 +87,7 @@ it('asks whether all is done after the last implausible reading, though the serv
   const checklist = effectScope().run(() => useChecklist(() => api, { completed, changed: vi.fn() }))!
   checklist.giveText(quest, '9999')
   await nextTick()
-  checklist.giveText(quest, '9999', true)
+  checklist.confirmText(quest, '9999')
   await vi.waitFor(() => expect(completed).toHaveBeenCalledOnce())
 })
 
