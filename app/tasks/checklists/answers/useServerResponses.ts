@@ -86,11 +86,15 @@ export function useServerResponses(
     if (problem) createFollowUp(api.value, problem)
 
     const isInDoubt = list.value.quests.some(quest => list.value.answerOf(quest).doubt)
-    const isComplete = confirmAnswer(sent, response, isInDoubt)
+    // False if the user was asked before the server had confirmed the last answer.
+    const shouldAskIfDone = confirmAnswer(sent, response, isInDoubt)
+    if (!shouldAskIfDone) {
+      if (needsReload(sent, response, list.value.quests, waiting.value.length)) handlers.changed()
+      return
+    }
     // If the form opens, don't ask whether all is done: the dialog would cover it. Saving the form answers the item
     // again, and leads to that question.
-    if (isComplete && !problem) handlers.completed(response.actions)
-    if (!isComplete && needsReload(sent, response, list.value.quests, waiting.value.length)) handlers.changed()
+    if (!problem) handlers.completed(response.actions)
   })
 
   // An answer was rejected, most likely because the list or its answers have changed meanwhile: reload them.
