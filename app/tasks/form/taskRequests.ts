@@ -1,10 +1,8 @@
-import { submitSeries } from '@/entries/repeats/submitSeries.ts'
 import { checklistModes } from '@api/tasks/quests.ts'
 import type { Ref } from 'vue'
 import { occurrenceOf, timezoneOf } from '../occurrenceEntries.ts'
 import { kindOf } from '../taskKinds.ts'
 import { checklistIn, checklistSaver, rebaseChecklist } from './checklistOfForm.ts'
-import { draftOptions, templateOptions } from './entryValues.ts'
 import { extrasToRequest, type DataType } from './extraFields.ts'
 import { toRequest } from './formRequest.ts'
 import type { TaskFormKind } from './taskForm.ts'
@@ -39,7 +37,5 @@ export function taskRequests(type: Readonly<Ref<string>>, dataType: Readonly<Ref
       })
       return { path: tool ? `${tool.baseCtrl}/edit` : 'tasks2/edit', body }
     },
-    submit: ({ form }, send) => submitSeries(form, send, true),
-    options: (values, role) => (role === 'draft' ? draftOptions(values) : templateOptions(values)),
   } satisfies Partial<TaskFormKind>
 }

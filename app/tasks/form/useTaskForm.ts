@@ -4,6 +4,7 @@ import { membership } from '@/core/people/membership.ts'
 import type { OccurrenceRef } from '@/entries/form/entryFormKind.ts'
 import { openingParams } from '@/entries/form/formOpening.ts'
 import { useEntryForm } from '@/entries/form/useEntryForm.ts'
+import { submitSeries } from '@/entries/repeats/submitSeries.ts'
 import { usedTags } from '@/entries/usedTags.ts'
 import { useClock } from '@/ui/clock.ts'
 import type { useForm } from '@/ui/forms/useForm.ts'
@@ -20,16 +21,46 @@ import {
   type DayAnswer,
 } from '../occurrenceEntries.ts'
 import { kindOf } from '../taskKinds.ts'
-import { extraFieldsOf, type DataType } from './extraFields.ts'
+import { extraFieldsOf, loadExtraValues, type DataType } from './extraFields.ts'
 import { hasFormRight, templateKinds, titlesOf, typeFromUrl } from './formKinds.ts'
 import { repairFields } from './repairFields.ts'
-import { requestedItems, taskContent } from './taskContent.ts'
+import {
+  draftOptions,
+  fillNewTask,
+  requestedItems,
+  storedValues,
+  templateOptions,
+  treesReady,
+  typeOfEntry,
+  valuesOfDraft,
+  valuesOfEntry,
+  valuesOfNewTask,
+  valuesOfTemplate,
+} from './taskContent.ts'
 import { taskFields } from './taskFields.ts'
 import { defaultDeadline, isExtra, isTask, newTaskForm, renewedDeadline, type TaskForm } from './taskForm.ts'
 import { taskRequests } from './taskRequests.ts'
 import { autoTitle } from './typeDefaults.ts'
 
-/** Form to create and edit all kinds of tasks: walks, inspections, repairs, guest requests, and entries of tools. */
+/**
+ * Form to create and edit all kinds of tasks: walks, inspections, repairs, guest requests, and entries of tools.
+ *
+ * Several sources fill a new entry. If they set the same field, the last one in this list wins:
+ *
+ * 1. `newTaskForm()`: defaults, such as a deadline tomorrow at 9:00
+ * 2. the category (`useTypeDefaults()`): recipients, observers and text; for repairs and the like also title and
+ *    options
+ * 3. the URL, or the page that asks for the entry (`fillNew()`): location, category, title and text
+ * 4. the template (`valuesOf()`), which only tasks, walks and inspections have: all fields, so that an empty one also
+ *    clears what came from 2 or 3. But if it has no recipients or observers, those of the category are used, and if it
+ *    has no location, title or text, those of 3.
+ * 5. the user's input
+ * 6. a draft that is resumed
+ *
+ * So a category or template that is loaded or selected after the user has begun fills only what they haven't changed.
+ * That is the difference between `form.fill()`, which keeps their input, and `form.replace()`. For one exception, see
+ * `setPeople()` in `useTypeDefaults.ts`.
+ */
 export function useTaskForm() {
   const urlParams = openingParams()
   const changed = editedOccurrence(urlParams)
@@ -41,11 +72,10 @@ export function useTaskForm() {
   const readFields = repairFields()
   const readersHint = ref('')
   const tags = usedTags('tasks2')
+  const { prepare, request } = taskRequests(type, dataType)
 
   const task = useEntryForm<TaskForm, TaskEvent, DayAnswer<TaskEvent>, OccurrenceRef>({
     ...dayEntries<TaskEvent>('tasks2/detail'),
-    ...taskContent({ type, changed, readFields }),
-    ...taskRequests(type, dataType),
     word: () => type.value,
     templateKind: () => templateKinds[type.value],
     titles: quorlID => titlesOf(type.value, quorlID),
@@ -71,6 +101,26 @@ export function useTaskForm() {
         usedTags: tags,
       }),
 
+    fillNew: state => fillNewTask(state, type.value),
+    beforeFill(event) {
+      type.value = typeOfEntry(event)
+    },
+    async valuesOf(event, { source, options }, state) {
+      await treesReady(typeOfEntry(event), event.quorlID)
+      switch (source) {
+        case 'copy':
+          return storedValues(event)
+        case 'draft':
+          return valuesOfDraft(event, options, state.entry.value)
+        case 'template':
+          return valuesOfNewTask(event, options, state)
+        case 'itself': {
+          // Without `changed`, the user edits a template.
+          const values = changed ? valuesOfEntry(event, changed.editMode) : valuesOfTemplate(event, options)
+          return { ...values, ...(await loadExtraValues(event, readFields)) }
+        }
+      }
+    },
     topics: values => [
       { leads: ['toAll'], rest: ['recipientList'] },
       { leads: ['public'] },
@@ -81,6 +131,17 @@ export function useTaskForm() {
     derivedValues: ({ category, location }) =>
       isTask(type.value) ? {} : { headline: autoTitle(type.value, category, location) },
 
+    resume(word) {
+      type.value = word
+    },
+    refreshDefaults(values, time) {
+      const previousDefault = defaultDeadline(new Date(time))
+      return renewedDeadline(values, { previousDefault, isBegun: true }) ?? {}
+    },
+    prepare,
+    request,
+    submit: ({ form }, send) => submitSeries(form, send, true),
+    options: (values, role) => (role === 'draft' ? draftOptions(values) : templateOptions(values)),
     newQuery: () => (isTask(type.value) ? '?fromCreate=create' : ''),
     editUrl,
   })

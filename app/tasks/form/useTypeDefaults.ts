@@ -21,7 +21,7 @@ type Path = CategoryTreeNode[]
  * - title: category and location, such as "Taps · Room 214", but not for tasks, walks and inspections
  *
  * When the category changes, values that still are the defaults of the previous category are replaced. Values that the
- * user or a template has set are kept. In existing entries, only such a default title changes. `taskContent()` lists
+ * user or a template has set are kept. In existing entries, only such a default title changes. `useTaskForm()` lists
  * all sources of values.
  *
  * Returns the path of the category, from the root.

@@ -1,6 +1,6 @@
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { expect, test } from 'vitest'
-import { valuesOfTemplate } from './entryValues.ts'
+import { valuesOfTemplate } from './taskContent.ts'
 
 const stored = { ID: 1, quests: [] }
 
