@@ -7,10 +7,9 @@ import { useEntryForm } from '@/entries/form/useEntryForm.ts'
 import { submitSeries } from '@/entries/repeats/submitSeries.ts'
 import { usedTags } from '@/entries/usedTags.ts'
 import { useClock } from '@/ui/clock.ts'
-import type { useForm } from '@/ui/forms/useForm.ts'
 import { useReadersHint } from '@/ui/people/useReadersHint.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
-import { computed, ref, shallowRef, watch, type Ref } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { editUrl } from '../formUrls.ts'
 import {
   authorReminderLabel,
@@ -74,6 +73,15 @@ export function useTaskForm() {
   const tags = usedTags('tasks2')
   const { prepare, request } = taskRequests(type, dataType)
 
+  /** The default deadline with which the form was filled. For stored input, that may have been days ago. */
+  let previousDefault = defaultDeadline()
+  /** Returns new values for the default deadline, "tomorrow at nine", if it has to be updated. */
+  function refreshDeadline(values: TaskForm, isBegun: boolean) {
+    const renewed = renewedDeadline(values, { previousDefault, isBegun })
+    if (renewed) previousDefault = renewed.deadline
+    return renewed
+  }
+
   const task = useEntryForm<TaskForm, TaskEvent, DayAnswer<TaskEvent>, OccurrenceRef>({
     ...dayEntries<TaskEvent>('tasks2/detail'),
     word: () => type.value,
@@ -135,8 +143,8 @@ export function useTaskForm() {
       type.value = word
     },
     refreshDefaults(values, time) {
-      const previousDefault = defaultDeadline(new Date(time))
-      return renewedDeadline(values, { previousDefault, isBegun: true }) ?? {}
+      previousDefault = defaultDeadline(new Date(time))
+      return refreshDeadline(values, true) ?? {}
     },
     prepare,
     request,
@@ -148,7 +156,14 @@ export function useTaskForm() {
 
   const { form, quorlID, opened } = task
   const kind = computed(() => kindOf(type.value, quorlID.value))
-  if (task.isNew) refreshDefaultDeadline(form, task.reopened)
+  if (task.isNew) {
+    // The form may stay open overnight.
+    watch(useClock(), () => {
+      const isBegun = form.changed || Boolean(task.reopened.value)
+      const renewed = refreshDeadline(form.values, isBegun)
+      if (renewed) form.replace(renewed)
+    })
+  }
   // Drafts on the server have a location and category of their own.
   if (task.isNew && !opened.draftID) {
     // Fill in the location and category again when their trees are loaded: offline, that may be later, or never.
@@ -171,21 +186,6 @@ export function useTaskForm() {
     readFields,
     extras: computed(() => extraFieldsOf(type.value, quorlID.value, dataType.value)),
   }
-}
-
-/**
- * Updates the default deadline, "tomorrow at nine", if the form stays open overnight. `reopened` is set if the form was
- * opened with stored input.
- */
-function refreshDefaultDeadline(form: ReturnType<typeof useForm<TaskForm>>, reopened: Readonly<Ref<unknown>>) {
-  let previousDefault = defaultDeadline()
-  watch(useClock(), () => {
-    const isBegun = form.changed || Boolean(reopened.value)
-    const renewed = renewedDeadline(form.values, { previousDefault, isBegun })
-    if (!renewed) return
-    previousDefault = renewed.deadline
-    form.fill(renewed)
-  })
 }
 
 export type TaskFormApi = ReturnType<typeof useTaskForm>
