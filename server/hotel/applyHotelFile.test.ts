@@ -16,7 +16,8 @@ import { noonOf } from '../operations/planning/distributeWorks.ts'
 import { plannedCountsOf } from '../operations/works/quorlDays.ts'
 import { findWork, worksOfDay, type UnitRow } from '../operations/works/rows.ts'
 import { readSettings } from '../settings.ts'
-import { taskSeries } from '../tasks/changing/series.ts'
+import { taskSeriesKind } from '../tasks/changing/series.ts'
+import { addDueOccurrences } from '../tasks/series/addOccurrences.ts'
 import { openTaskHotel } from '../tasks/fixture.ts'
 import { temporaryFolder } from '../testing/fixture.ts'
 import { connectedGroups } from '../account/profile/memberships.ts'
@@ -194,7 +195,7 @@ test.for([7, 12])('daily tasks at %i o’clock keep their hour when the time zon
   const { taskID } = await create('Count the cash', { timeOptions: { start: `@${start}`, repeatType: 'daily' } })
   applyHotelFile(app, 1, { settings: { timezone: 'Asia/Tokyo' }, groups: [], places: [] })
   vi.setSystemTime((start + 9 * secondsPerDay) * 1000)
-  while (taskSeries.addDueOccurrences(db));
+  while (addDueOccurrences(db, taskSeriesKind));
   const days = db.all<{ deadline: number }>('SELECT deadline FROM taskDays WHERE taskID = ?', Number(taskID))
   expect(days.map(({ deadline }) => (deadline - start) / secondsPerDay)).toEqual([...days.keys()])
   expect(days.length).toBeGreaterThan(40)

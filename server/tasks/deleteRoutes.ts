@@ -9,7 +9,8 @@ import { idSchema, objectSchema } from '../core/requests/schemas.ts'
 import { localTime, toUnixTime, formatDay, type Day } from '../core/time/localTime.ts'
 import { unixNow } from '../core/time/time.ts'
 import { recordChange } from '../entries/editing/edits.ts'
-import { taskSeries } from './changing/series.ts'
+import { taskSeriesKind } from './changing/series.ts'
+import { endSeriesBefore, removeDays, removeOccurrence } from './series/removeOccurrences.ts'
 import { notifyOfDeletion } from './changing/seriesNotifications.ts'
 import { occurrenceKeySchema, deleteBody, openTask, requireTaskRight } from './openTask.ts'
 import { findAnyOccurrence, findOccurrence, laterOccurrences, taskRef, type OccurrenceRow } from './rows.ts'
@@ -45,7 +46,7 @@ function deleteTask(request: FastifyRequest, { editMode, ...key }: TaskDeleteReq
   db.transaction(() => {
     // Record the change of the earlier occurrences, too: their repeat rule now ends before this occurrence.
     if (editMode === 'future') recordChange(request, taskRef(occurrence))
-    taskSeries.remove(db, occurrence, editMode, dayIDs => {
+    removeOccurrence(db, taskSeriesKind, occurrence, editMode, dayIDs => {
       const deleted = dayIDs.map(dayID => findOccurrence(db, occurrence.taskID, dayID)!)
       // If some later ones remain, the notification must not say that all of them were cancelled.
       const mode = hasRemainingOccurrences(db, occurrence, dayIDs) ? 'onlyMe' : editMode
@@ -93,7 +94,7 @@ async function deleteOccurrences(request: FastifyRequest, { taskID, dayIDs }: De
   // Only the next occurrences of a series are stored. A user who deletes all of them wants the series to end.
   const upcoming = selectableDayIDs(db, ID, quorlID)
   const deletesAll = upcoming.length > 1 && upcoming.every(dayID => requestedDayIDs.includes(dayID))
-  if (deletesAll) taskSeries.endBefore(db, findOccurrence(db, ID, upcoming[0]!)!)
+  if (deletesAll) endSeriesBefore(db, taskSeriesKind, findOccurrence(db, ID, upcoming[0]!)!)
 
   const notified = new Set<number>()
   for await (const batch of inBatches(requestedDayIDs, 20)) {
@@ -103,7 +104,7 @@ async function deleteOccurrences(request: FastifyRequest, { taskID, dayIDs }: De
         .filter(occurrence => occurrence !== undefined)
         .filter(({ dayID }) => batch.includes(dayID))
       notifyOfDeletion(db, occurrences, sessionOf(request).userID, { notified })
-      taskSeries.removeDays(db, ID, batch)
+      removeDays(db, taskSeriesKind, ID, batch)
     })
   }
 }

@@ -16,7 +16,8 @@ import { completionPdf, completionStatisticRoutes } from './documents/completion
 import { taskListRoutes } from './lists/listRoutes.ts'
 import { taskListPdf, taskPdf } from './documents/pdfs.ts'
 import { taskTable } from './documents/taskTable.ts'
-import { addDueOccurrences } from './changing/series.ts'
+import { taskSeriesKind } from './changing/series.ts'
+import { addDueOccurrences } from './series/addOccurrences.ts'
 import { singleTaskRoutes } from './taskRoutes.ts'
 import { taskTypeRoutes } from './typeTrees.ts'
 import { usedTagRoutes } from './usedTags.ts'
@@ -43,7 +44,7 @@ export function tasks(app: FastifyInstance) {
     updateAfterGroupChanges(app.db),
   )
   const addOccurrences = createBackgroundLoop(app, 'Adding the next occurrences of tasks', () =>
-    addDueOccurrences(app.db),
+    addDueOccurrences(app.db, taskSeriesKind),
   )
   everyMinute(app, 'Task job', () => {
     // Add occurrences first: if a user was the only recipient of many series and has left, others are then notified

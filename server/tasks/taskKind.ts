@@ -5,7 +5,7 @@ import type { EntryKind } from '../entries/entryKind.ts'
 import type { Database } from '../core/data/database.ts'
 import { secondsPerDay } from '../core/time/time.ts'
 import { locationText } from './categories.ts'
-import { taskSeries } from './changing/series.ts'
+import { taskSeriesKind } from './changing/series.ts'
 import { dispatchersOf, usersForTask, usersWhoAssigned } from './people.ts'
 import { taskEvents } from './reading/record.ts'
 import {
@@ -21,6 +21,7 @@ import { taskSearch } from './reading/taskSearch.ts'
 import { usersToNotify } from './changing/notifications/taskNotifications.ts'
 import { takeSnapshot } from './changing/recipients/snapshot.ts'
 import { mayOpenPart, mayRead, mayReadNotificationText, rightsOn } from './rights.ts'
+import { removeOccurrence } from './series/removeOccurrences.ts'
 import { hasLaterOccurrences } from './series/series.ts'
 
 const openStates = Object.keys(openActions).map(state => `'${state}'`)
@@ -89,7 +90,8 @@ export const taskKind: EntryKind = {
     isHidden: (db, ID) => !!db.get('SELECT 1 FROM tasks WHERE ID = ? AND isTemplate = 1', ID),
     records: (db, userID, IDs) => taskEvents(db, userID, occurrencesOfContents(db, IDs)),
     remove(db, ID) {
-      for (const occurrence of occurrencesOfContents(db, [ID])) taskSeries.remove(db, occurrence, 'onlyMe')
+      for (const occurrence of occurrencesOfContents(db, [ID]))
+        removeOccurrence(db, taskSeriesKind, occurrence, 'onlyMe')
     },
     editTime: (db, ID) =>
       db.get<{ time: number | null }>('SELECT max(createTime) AS time FROM taskEdits WHERE taskID = ?', ID)?.time ??

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { secondsPerDay, unixNow } from '../core/time/time.ts'
-import { addDueOccurrences } from './changing/series.ts'
+import { taskSeriesKind } from './changing/series.ts'
+import { addDueOccurrences } from './series/addOccurrences.ts'
 import { ann, ben, cem, dora, openTaskHotel, type Changes } from './fixture.ts'
 
 const inDays = (days: number) => `@${unixNow() + days * secondsPerDay}`
@@ -293,7 +294,7 @@ test('a series is created, and its occurrences are edited, moved and deleted alo
 
   const template = await create('Count it', { editOptions: { type: 'TASK_TEMPLATE' }, timeOptions: daily })
   expect(await detail(ann, template)).toMatchObject({ repeat: { type: 'daily' }, repeats: [] })
-  addDueOccurrences(app.db)
+  addDueOccurrences(app.db, taskSeriesKind)
   expect((await detail(ann, template)).repeats).toEqual([])
 
   const sinceLongAgo = await create('Feed the cat', { timeOptions: { ...daily, start: '@631152000' } })

@@ -14,12 +14,13 @@ import { editingOf } from '../../entries/editing/editLocks.ts'
 import { recordChange } from '../../entries/editing/edits.ts'
 import { markEntryRead, setMuted } from '../../entries/readers.ts'
 import { occurrenceKeySchema, deleteBody, type OccurrenceKey } from '../openTask.ts'
+import { removeOccurrence } from '../series/removeOccurrences.ts'
 import { answerInvitation } from './invitations.ts'
 import { appointmentsIn, periodOf } from './month.ts'
 import { openAppointment, requireAppointmentRight } from './openAppointment.ts'
 import { calendarEvent, updatesOf } from './record.ts'
 import { findAnyOccurrence, laterOccurrences, appointmentRef } from './rows.ts'
-import { appointmentSeries } from './series.ts'
+import { appointmentSeriesKind } from './series.ts'
 import { notifyOfDeletion } from './notify.ts'
 
 const participationBody = objectSchema<ParticipationRequest>(
@@ -73,7 +74,7 @@ export function singleAppointmentRoutes(app: FastifyInstance) {
     db.transaction(() => {
       // The earlier occurrences change, too: their rule now ends before this one.
       if (editMode === 'future') recordChange(request, appointmentRef(occurrence))
-      appointmentSeries.remove(db, occurrence, editMode, dayIDs =>
+      removeOccurrence(db, appointmentSeriesKind, occurrence, editMode, dayIDs =>
         notifyOfDeletion(db, occurrence, dayIDs, sessionOf(request).userID, editMode),
       )
     })

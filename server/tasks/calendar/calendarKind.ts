@@ -5,6 +5,7 @@ import type { Entry } from '../../entries/entry.ts'
 import type { EntryKind } from '../../entries/entryKind.ts'
 import { beginning } from '../../entries/richText.ts'
 import { locationText } from '../categories.ts'
+import { removeOccurrence } from '../series/removeOccurrences.ts'
 import { hasLaterOccurrences } from '../series/series.ts'
 import { calendarSearch } from './calendarSearch.ts'
 import { invitedUsers } from './people.ts'
@@ -18,7 +19,7 @@ import {
   selectWithoutText,
   type AppointmentOccurrence,
 } from './rows.ts'
-import { appointmentSeries } from './series.ts'
+import { appointmentSeriesKind } from './series.ts'
 import { forGuests, commentAudience } from './notify.ts'
 
 const type = 'CALENDAR'
@@ -86,7 +87,8 @@ export const calendarKind: EntryKind = {
     records: (db, userID, IDs) =>
       occurrencesOfContents(db, IDs).map(occurrence => ({ ...calendarEvent(db, userID, occurrence) })),
     remove(db, ID) {
-      for (const occurrence of occurrencesOfContents(db, [ID])) appointmentSeries.remove(db, occurrence, 'onlyMe')
+      for (const occurrence of occurrencesOfContents(db, [ID]))
+        removeOccurrence(db, appointmentSeriesKind, occurrence, 'onlyMe')
     },
     editTime: (db, ID) =>
       db.get<{ time: number | null }>('SELECT max(createTime) AS time FROM appointmentEdits WHERE taskID = ?', ID)

@@ -11,6 +11,7 @@ import { endDraft } from '../../entries/templates/sentDrafts.ts'
 import { recordTemplateUse } from '../../entries/templates/recentTemplates.ts'
 import { formBody, time } from '../changing/form/formSchema.ts'
 import { hasPeople, newCreater, usersIn } from '../people.ts'
+import { requireFreeDay } from '../series/requireFreeDay.ts'
 import { mayCreate } from './calendarRights.ts'
 import { openAppointment } from './openAppointment.ts'
 import { permittedChange, permittedInput } from './permittedInput.ts'
@@ -18,7 +19,7 @@ import { calendarEvent } from './record.ts'
 import { mayRead, rightsOn } from './rights.ts'
 import { appointmentRef, type AppointmentOccurrence } from './rows.ts'
 import { parseAppointmentInput, type AppointmentInput } from './formInput.ts'
-import { appointmentSeries } from './series.ts'
+import { appointmentSeriesKind } from './series.ts'
 import { changeAppointment, createAppointment } from './store.ts'
 import { notifyOfSave } from './notify.ts'
 
@@ -104,7 +105,7 @@ function changeByForm(
   const input = permittedChange(db, userID, occurrence, formInput)
   requireRecipients(db, quorlID, input)
   const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
-  appointmentSeries.requireFreeDay(db, occurrence, input, mode)
+  requireFreeDay(db, appointmentSeriesKind, occurrence, input, mode)
 
   const createrID = rights.manage ? newCreater(db, occurrence, editOptions, userID, 'noCalendar') : occurrence.createrID
   const isWanted = !silent && editOptions.sendCreateNotification !== false

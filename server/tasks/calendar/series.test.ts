@@ -1,8 +1,9 @@
 import type { AppointmentEditRequest } from '../../../api/tasks/calendar.ts'
 import { expect, test, vi } from 'vitest'
 import { dateOf, dayOf, localTime, toUnixTime, weekdayOf, type Day } from '../../core/time/localTime.ts'
+import { addDueOccurrences } from '../series/addOccurrences.ts'
 import { ann, at, ben, dora, createCalendarTestHotel, timezone, today, type Changes, type Place } from './fixture.ts'
-import { addDueOccurrences } from './series.ts'
+import { appointmentSeriesKind } from './series.ts'
 
 const hour = 3600
 const nextMonday = today + 8 - weekdayOf(today)
@@ -89,7 +90,7 @@ test('editing the title in the night when daylight saving begins does not move l
   const night = { taskID: series.taskID, dayID: series.repeats![1]!.dayID }
   await change(night, 'Night round', 'future', { ...from(sunday, 2.5, 2.75), ...daily })
   vi.useFakeTimers({ toFake: ['Date'], now: (sunday + 9) * 24 * hour * 1000 })
-  addDueOccurrences(app.db)
+  addDueOccurrences(app.db, appointmentSeriesKind)
   vi.useRealTimers()
   expect(starts(series).at(-1)).toMatch(/ 1.5$/)
 })
@@ -243,7 +244,7 @@ test('an appointment becomes a series, and a scheduled job adds occurrences to i
   expect(event.repeat).toMatchObject({ type: 'weekly', rate: 2 })
   const before = starts(single)
   vi.useFakeTimers({ toFake: ['Date'], now: at(60, 12) * 1000 })
-  addDueOccurrences(app.db)
+  addDueOccurrences(app.db, appointmentSeriesKind)
   vi.useRealTimers()
   const after = starts(single)
   expect(after.length - before.length).toBeGreaterThan(2)

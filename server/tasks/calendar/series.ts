@@ -1,10 +1,16 @@
-import { seriesOf } from '../series/series.ts'
+import type { SeriesKind } from '../series/seriesKind.ts'
 import { reserveIDs } from './reserveIDs.ts'
 import type { AppointmentOccurrence } from './rows.ts'
 import { momentsOn, timesOf, type Moments, type Times } from './times.ts'
 import { renewVersion } from './versions.ts'
 
-export const appointmentSeries = seriesOf<Times, Moments, AppointmentOccurrence>({
+interface AppointmentSeriesTypes {
+  row: AppointmentOccurrence
+  times: Times
+  moments: Moments
+}
+
+export const appointmentSeriesKind: SeriesKind<AppointmentSeriesTypes> = {
   name: 'calendar',
   entries: 'appointments',
   versions: 'appointmentVersions',
@@ -34,6 +40,4 @@ export const appointmentSeries = seriesOf<Times, Moments, AppointmentOccurrence>
   },
 
   mergeVersion: renewVersion,
-})
-
-export const { addDueOccurrences } = appointmentSeries
+}

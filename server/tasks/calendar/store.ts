@@ -5,6 +5,7 @@ import { removeFollowersWithoutAccess } from '../../entries/readers.ts'
 import { filesIn } from '../../entries/files/attachments.ts'
 import { applyUploads } from '../../entries/files/applyUploads.ts'
 import { dayIDOf } from '../series/dayIDs.ts'
+import { changeSeries, startSeries } from '../series/changeSeries.ts'
 import { repeats } from '../series/series.ts'
 import { storeInvited } from './invitations.ts'
 import { reserveIDs } from './reserveIDs.ts'
@@ -20,7 +21,7 @@ import {
   type AppointmentOccurrence,
 } from './rows.ts'
 import type { AppointmentInput } from './formInput.ts'
-import { appointmentSeries } from './series.ts'
+import { appointmentSeriesKind } from './series.ts'
 import { notifyOfSave } from './notify.ts'
 import { isMoved, timesOf } from './times.ts'
 import { passFiles, writeVersion } from './versions.ts'
@@ -46,7 +47,7 @@ export function createAppointment(
   const dayID = input.isTemplate ? 0 : dayIDOf(firstDay)
   const eventID = reserveIDs(db, 'taskDays')
   db.insert('appointmentDays', { eventID, taskID, dayID, ...sharedColumns, planned: firstDay, ...input.moments })
-  appointmentSeries.start(db, findAppointmentOccurrence(db, taskID, dayID)!, input)
+  startSeries(db, appointmentSeriesKind, findAppointmentOccurrence(db, taskID, dayID)!, input)
   return findAppointmentOccurrence(db, taskID, dayID)!
 }
 
@@ -104,7 +105,7 @@ export function changeAppointment(
   applyUploads(db, uploads, filesOfVersion(versionID), '', [filesOfVersion(occurrence.versionID)])
   db.update('appointmentDays', eventID, { versionID, ...input.moments }, 'eventID')
   const reload = () => findAppointmentOccurrence(db, taskID, dayID)!
-  appointmentSeries.change(db, reload(), { ...occurrence, files }, input, mode)
+  changeSeries(db, appointmentSeriesKind, { ...occurrence, files }, reload(), input, mode)
   if (occurrence.isKept) updateStoredInvited(db, reload(), input, previouslyInvited)
   db.update('appointments', taskID, { isDraft: input.isDraft ? 1 : 0 })
   db.insert('appointmentEdits', { taskID, userID: author.userID, createTime: unixNow() })

@@ -25,10 +25,11 @@ import { newCreater, usersIn } from '../people.ts'
 import { taskEvents } from '../reading/record.ts'
 import { findOccurrence, optionsOf, taskRef, recipientsOf, type OccurrenceRow } from '../rows.ts'
 import { formRights, mayRead, rightsOn } from '../rights.ts'
+import { requireFreeDay } from '../series/requireFreeDay.ts'
 import { formBody, minutes, time } from './form/formSchema.ts'
 import { parseTaskInput, type TaskInput } from './form/formInput.ts'
 import { permittedChange, permittedInput } from './form/permittedInput.ts'
-import { taskSeries } from './series.ts'
+import { taskSeriesKind } from './series.ts'
 import { createTask } from './store.ts'
 import { notifyOfChange, notifyOfNewTask } from './notifications/notify.ts'
 
@@ -156,7 +157,7 @@ function changeByForm(
   const rights = rightsInForm(db, userID, previous, list)
   const input = permittedChange(requested, previous, rights, userID)
   const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
-  taskSeries.requireFreeDay(db, previous, input, mode)
+  requireFreeDay(db, taskSeriesKind, previous, input, mode)
   // Skip this check for users who can't choose recipients: they may still correct the text after all recipients have
   // left.
   if (rights.chooseRecipients) requireRecipients(db, quorlID, list, input)

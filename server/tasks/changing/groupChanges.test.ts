@@ -3,8 +3,9 @@ import { expect, test } from 'vitest'
 import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 import { setGroups } from '../../account/profile/memberships.ts'
 import { ann, ben, cem, dora, openTaskHotel, type Changes } from '../fixture.ts'
+import { addDueOccurrences } from '../series/addOccurrences.ts'
 import { updateAfterGroupChanges } from './groupChanges.ts'
-import { addDueOccurrences } from './series.ts'
+import { taskSeriesKind } from './series.ts'
 
 const kitchen = 3
 
@@ -32,7 +33,7 @@ async function createHotelWithKitchen() {
       const { last } = db.get<{ last: number }>('SELECT max(planned) AS last FROM taskDays')!
       db.run('DELETE FROM taskDays WHERE planned = ?', last)
       db.run('UPDATE tasks SET nextDay = ?', last)
-      addDueOccurrences(db)
+      addDueOccurrences(db, taskSeriesKind)
     },
     /** Returns the recipients of each occurrence of the task with this title. */
     people: (title: string) =>

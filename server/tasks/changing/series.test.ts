@@ -3,8 +3,9 @@ import type { RepeatDay, TaskEditRequest } from '../../../api/tasks/taskEditing.
 import type { RepeatRef, TaskEvent } from '../../../api/tasks/tasks.ts'
 import { dateOf, dayOf, localTime, toUnixTime } from '../../core/time/localTime.ts'
 import { ann, ben, dora, openTaskHotel, type Changes } from '../fixture.ts'
+import { addDueOccurrences } from '../series/addOccurrences.ts'
 import { updateAfterGroupChanges } from './groupChanges.ts'
-import { addDueOccurrences } from './series.ts'
+import { taskSeriesKind } from './series.ts'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -58,7 +59,7 @@ async function createHotelOn(today: string, timezone = 'Europe/Berlin') {
     },
     goTo(date: string) {
       vi.setSystemTime(at(date) * 1000)
-      addDueOccurrences(hotel.app.db)
+      addDueOccurrences(hotel.app.db, taskSeriesKind)
     },
   }
 }
@@ -152,6 +153,17 @@ test('an occurrence cannot be moved to the date of another one, even if that is 
   expect(await change(task, '2027-01-18', 'onlyMe', weekly, '2027-03-01')).toMatchObject(collision)
   expect(await change(task, '2027-01-18', 'future', weekly, '2027-01-04')).toMatchObject(collision)
   expect(await dates(task)).toEqual(['01-04', '01-13', '01-18', '01-25', '02-01', '02-08'])
+})
+
+test.for([
+  ['an open one makes way', undefined, { success: true }],
+  ['one in progress blocks it', 'process', { errors: ['DAYID_COLLISION'] }],
+  ['a completed one blocks it', 'do', { errors: ['DAYID_COLLISION'] }],
+] as const)('moving all later occurrences to the date of another one: %s', async ([, action, expected]) => {
+  const { act, begin, change, dayOn } = await createHotelOn('2027-01-04')
+  const task = await begin('2027-01-04', weekly)
+  if (action) await act(ben, await dayOn(task, '2027-01-18'), action)
+  expect(await change(task, '2027-01-11', 'future', weekly, '2027-01-18')).toMatchObject(expected)
 })
 
 test.for<[string, string, Rule, string, string[]]>([

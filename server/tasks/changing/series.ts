@@ -4,7 +4,7 @@ import type { Database } from '../../core/data/database.ts'
 import { localTime, toUnixTime } from '../../core/time/localTime.ts'
 import { copyFiles, syncFiles } from '../../entries/files/attachments.ts'
 import { isStartedSql, optionsOf, taskRef, readOccurrenceHeads, type OccurrenceRow } from '../rows.ts'
-import { seriesOf } from '../series/series.ts'
+import type { SeriesKind } from '../series/seriesKind.ts'
 import { addOccurrence, copyVersionColumns, scheduleAlarms } from './occurrences.ts'
 import { updateParticipants } from './recipients/participants.ts'
 import { renewVersion } from './versions.ts'
@@ -37,7 +37,13 @@ function queueLeavers(db: Database, taskID: number) {
   db.run(`INSERT OR IGNORE INTO regroupedDays SELECT eventID ${leaversSql}`, next.eventID)
 }
 
-export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, OccurrenceRow>({
+interface TaskSeriesTypes {
+  row: OccurrenceRow
+  times: { seconds: number }
+  moments: { deadline: number }
+}
+
+export const taskSeriesKind: SeriesKind<TaskSeriesTypes> = {
   name: 'task',
   entries: 'tasks',
   versions: 'taskVersions',
@@ -100,6 +106,4 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Oc
       scheduleAlarms(db, changed, keepsEscalation ? undefined : changed.deadline)
     }
   },
-})
-
-export const { addDueOccurrences } = taskSeries
+}

@@ -4,15 +4,15 @@ import { moveNotificationsToOccurrence } from '../../entries/notifications/notif
 import { notifyRemoved } from '../../entries/notifications/tombstones.ts'
 import { beginning } from '../../entries/richText.ts'
 import { readOccurrences, taskRef, type OccurrenceRow } from '../rows.ts'
-import { hasLaterOccurrences } from '../series/series.ts'
+import { findNextOccurrence, hasLaterOccurrences } from '../series/series.ts'
 import { usersToAct } from './notifications/taskNotifications.ts'
 import { isPastOccurrence } from './recipients/participants.ts'
 import { takeSnapshot } from './recipients/snapshot.ts'
-import { taskSeries } from './series.ts'
+import { taskSeriesKind } from './series.ts'
 
 /** Returns the next occurrence that changes with this one. */
 export function nextOccurrence(db: Database, occurrence: OccurrenceRow): OccurrenceRow | undefined {
-  const eventID = taskSeries.findNextOccurrence(db, occurrence)
+  const eventID = findNextOccurrence(db, taskSeriesKind, occurrence)
   return eventID ? readOccurrences(db, [eventID])[0] : undefined
 }
 

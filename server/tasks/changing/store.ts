@@ -8,12 +8,13 @@ import { applyUploads } from '../../entries/files/applyUploads.ts'
 import type { TaskList } from '../taskLists.ts'
 import { taskRef, readOccurrenceHeads, readOccurrences, type OccurrenceRow } from '../rows.ts'
 import { dayIDOf } from '../series/dayIDs.ts'
+import { changeSeries, startSeries } from '../series/changeSeries.ts'
 import { repeats } from '../series/series.ts'
 import { deleteDeadlineReminders } from './notifications/alarms.ts'
 import { addOccurrence, copyVersionColumns, scheduleAlarms } from './occurrences.ts'
 import { updateParticipants } from './recipients/participants.ts'
 import type { TaskInput } from './form/formInput.ts'
-import { taskSeries } from './series.ts'
+import { taskSeriesKind } from './series.ts'
 import { writeVersion, type VersionExtra } from './versions.ts'
 
 export interface Author {
@@ -59,7 +60,7 @@ export function createTask(
   const first = { taskID, versionID, dayID: firstDayID(input), planned: series.firstDay, deadline }
   const occurrence = addOccurrence(db, first, unixNow())
   attachUploads(db, occurrence, author)
-  taskSeries.start(db, occurrence, input)
+  startSeries(db, taskSeriesKind, occurrence, input)
   return readOccurrences(db, [occurrence.eventID])[0]!
 }
 
@@ -96,7 +97,7 @@ export function storeChange(
   attachUploads(db, reload(), author)
   updateParticipants(db, reload(), occurrence)
   scheduleAlarms(db, reload(), input.keepsEscalation ? undefined : unixNow())
-  taskSeries.change(db, readOccurrences(db, [eventID])[0]!, before, input, mode)
+  changeSeries(db, taskSeriesKind, before, readOccurrences(db, [eventID])[0]!, input, mode)
 
   const { isDraft, includeInAnalytics } = input
   db.run(

@@ -5,7 +5,7 @@ import { freeDayID } from './dayIDs.ts'
 import { lastOf, requireEnd, seriesDates, type Rules } from './rule.ts'
 
 /*
- * Decides what happens to a series: these functions only calculate, and `series.ts` stores the result.
+ * Decides what happens to a series: these functions only calculate, and `changeSeries.ts` stores the result.
  *
  * A series has a list of repeat rules, one after the other, which define its dates. Each date gets an occurrence, which
  * is stored some time ahead. The content of an occurrence is a version, which it may share with others.

@@ -10,6 +10,8 @@ export interface OccurrenceWithRule extends SeriesOccurrence, RuleColumns {
   isTemplate: 0 | 1
   deadline?: number
   begins?: number
+  /** JSON: settings that are part of the version. */
+  options: string
 }
 
 /** An occurrence before an edit, with its files. */
@@ -18,7 +20,7 @@ export type PreviousOccurrence<Row> = Row & { files: AttachmentRow[] }
 export type LaterOccurrence = Occurrence & { options: string }
 
 /** The content of an occurrence, as a row of `taskVersions` or `appointmentVersions`. */
-export type VersionRow<Row> = Row & { ID: number; options: string }
+export type VersionRow<Row> = Row & { ID: number }
 
 /** The values that a user has entered in the form of a task or appointment. */
 export type SeriesInput<Times> = Times & { title: string; series: Series }
@@ -35,14 +37,8 @@ export type SeriesEntry<Times> = Times &
     nextDay: Day | null
   }
 
-/**
- * The differences between tasks and appointments, for the code that they share. `Times` are times of day in the hotel;
- * `Moments` are the columns of an occurrence with its unix times.
- */
-export interface SeriesKind<Times, Moments, Row extends OccurrenceWithRule> extends Pick<
-  StoredSeries,
-  'horizon' | 'maxPastDays'
-> {
+/** Where the series of tasks or appointments are stored, and how far ahead. */
+export interface SeriesTables extends Pick<StoredSeries, 'horizon' | 'maxPastDays'> {
   name: 'task' | 'calendar'
   entries: 'tasks' | 'appointments'
   versions: 'taskVersions' | 'appointmentVersions'
@@ -55,35 +51,59 @@ export interface SeriesKind<Times, Moments, Row extends OccurrenceWithRule> exte
   isFixed: string
   /** SQL condition: users have commented on the occurrence or answered, so no other one may take its date. */
   hasResponses: string
-  momentsOn(date: Day, times: Times, timezone: string): Moments
+}
+
+/** The types in which tasks and appointments differ. */
+export interface SeriesTypes {
+  /** An occurrence with its content. */
+  row: OccurrenceWithRule
+  /** Times of day in the hotel. */
+  times: object
+  /** The columns of an occurrence with its Unix times. */
+  moments: object
+}
+
+/** The differences between tasks and appointments, for the code that they share. */
+export interface SeriesKind<Types extends SeriesTypes> extends SeriesTables {
+  momentsOn(date: Day, times: Types['times'], timezone: string): Types['moments']
   /** Returns the time of day of an occurrence, which may have been changed for it alone. */
-  timesOf(version: Row, moment: number, timezone: string): Times
+  timesOf(version: Types['row'], moment: number, timezone: string): Types['times']
   /** Start and end for the error message if two occurrences collide. */
-  span(occurrence: Times & Moments): { start: number; end: number }
+  span(occurrence: Types['times'] & Types['moments']): { start: number; end: number }
   addDays(
     db: Database,
-    entry: SeriesEntry<Times>,
-    occurrences: (Omit<SeriesOccurrence, 'eventID' | 'taskID'> & Moments)[],
+    entry: SeriesEntry<Types['times']>,
+    occurrences: (Omit<SeriesOccurrence, 'eventID' | 'taskID'> & Types['moments'])[],
   ): void
   /**
    * Stores the data that the next occurrences need besides the version, such as files. With `before`, only stores what
    * has changed since.
    */
-  prepareNext?(db: Database, occurrence: Row, times: Times, before?: PreviousOccurrence<Row>): void
+  prepareNext?(
+    db: Database,
+    occurrence: Types['row'],
+    times: Types['times'],
+    before?: PreviousOccurrence<Types['row']>,
+  ): void
   /**
    * Creates a version for a later occurrence: `previousVersion`, merged with the changes that a user has made to `edited`
    * since `before`. `allVersions` are those of all occurrences that may change. Returns the ID of the version.
    */
   mergeVersion(
     db: Database,
-    previousVersion: VersionRow<Row>,
-    edited: Row,
-    before: PreviousOccurrence<Row>,
-    allVersions: VersionRow<Row>[],
+    previousVersion: VersionRow<Types['row']>,
+    edited: Types['row'],
+    before: PreviousOccurrence<Types['row']>,
+    allVersions: VersionRow<Types['row']>[],
   ): number
   /**
    * Applies changes outside of the version, such as files and recipients, to later occurrences. `later` has their state
    * before the change, with the options of their version.
    */
-  applyToLater?(db: Database, occurrence: Row, before: PreviousOccurrence<Row>, later: LaterOccurrence[]): void
+  applyToLater?(
+    db: Database,
+    occurrence: Types['row'],
+    before: PreviousOccurrence<Types['row']>,
+    later: LaterOccurrence[],
+  ): void
 }
