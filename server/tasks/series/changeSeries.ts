@@ -63,27 +63,24 @@ export function changeSeries<Types extends SeriesTypes>(
   mode: EditMode,
 ) {
   if (repeats(before) && mode === 'onlyMe') return
-  const { series, edited } = readSeriesBefore<Types['times']>(db, kind, before)
+  const series = readSeriesBefore<Types['times']>(db, kind, before)
+  const edited = series.occurrences.find(({ eventID }) => eventID === before.eventID)!
   const createPlan = repeats(before) ? planEdit : planStart
   const plan = createPlan(series, edited, input.series)
   const changesTime = !isAtTime(kind, before, input, series.timezone)
   storeEdit(db, kind, { series, plan, before, after, times: input, changesTime })
 }
 
-/** Returns a series as it was before one of its occurrences was edited, and this occurrence. */
+/** Returns a series as it was before one of its occurrences was edited. */
 function readSeriesBefore<Times>(db: Database, kind: SeriesTables, before: OccurrenceWithRule) {
   const series = readSeries<Times>(db, kind, before.taskID)
-  const index = series.occurrences.findIndex(({ eventID }) => eventID === before.eventID)
+  const { eventID, versionID } = before
   const moment = momentOf(kind, before)
-  const edited: Occurrence = {
-    ...series.occurrences[index]!,
-    versionID: before.versionID,
-    moment,
-    date: dateOfMoment(moment, series.timezone),
-  }
-  // `planEdit()` compares occurrences by identity, so the series has to contain the same object.
-  const occurrences = series.occurrences.with(index, edited)
-  return { series: { ...series, occurrences }, edited }
+  const date = dateOfMoment(moment, series.timezone)
+  const occurrences = series.occurrences.map(occurrence =>
+    occurrence.eventID === eventID ? { ...occurrence, versionID, moment, date } : occurrence,
+  )
+  return { ...series, occurrences }
 }
 
 /** Whether an occurrence is at this time of day. */

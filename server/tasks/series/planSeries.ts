@@ -149,9 +149,9 @@ export function planEdit(series: StoredSeries, edited: Occurrence, requested: Se
     return { rules, planned, changed, deleted, added: [], nextDay: null, content: 'unchanged' }
   }
 
-  const replaced = new Set([edited, ...later])
+  const replacedIDs = new Set([edited, ...later].map(({ eventID }) => eventID))
   const remaining = [
-    ...occurrences.filter(occurrence => !replaced.has(occurrence)),
+    ...occurrences.filter(({ eventID }) => !replacedIDs.has(eventID)),
     { ...edited, planned, date: requested.firstDay },
     ...changed.map(({ occurrence, ...dates }) => ({ ...occurrence, ...dates })),
   ]
