@@ -105,7 +105,8 @@ export function changeAppointment(
   applyUploads(db, uploads, filesOfVersion(versionID), '', [filesOfVersion(occurrence.versionID)])
   db.update('appointmentDays', eventID, { versionID, ...input.moments }, 'eventID')
   const reload = () => findAppointmentOccurrence(db, taskID, dayID)!
-  changeSeries(db, appointmentSeriesKind, { ...occurrence, files }, reload(), input, mode)
+  const edit = { before: { ...occurrence, files }, after: reload(), input }
+  changeSeries(db, appointmentSeriesKind, edit, mode)
   if (occurrence.isKept) updateStoredInvited(db, reload(), input, previouslyInvited)
   db.update('appointments', taskID, { isDraft: input.isDraft ? 1 : 0 })
   db.insert('appointmentEdits', { taskID, userID: author.userID, createTime: unixNow() })

@@ -97,7 +97,8 @@ export function storeChange(
   attachUploads(db, reload(), author)
   updateParticipants(db, reload(), occurrence)
   scheduleAlarms(db, reload(), input.keepsEscalation ? undefined : unixNow())
-  changeSeries(db, taskSeriesKind, before, readOccurrences(db, [eventID])[0]!, input, mode)
+  const after = readOccurrences(db, [eventID])[0]!
+  changeSeries(db, taskSeriesKind, { before, after, input }, mode)
 
   const { isDraft, includeInAnalytics } = input
   db.run(

@@ -23,16 +23,18 @@ import type {
  * added and deleted. Call these functions inside a transaction.
  */
 
+/** An occurrence before and after an edit, and the input of the form. */
+interface OccurrenceEdit<Types extends SeriesTypes> {
+  before: PreviousOccurrence<Types['row']>
+  after: Types['row']
+  input: SeriesInput<Types['times']>
+}
+
 /** An edit of one occurrence, and its effect on the series. */
-interface SeriesEdit<Types extends SeriesTypes> {
+interface SeriesEdit<Types extends SeriesTypes> extends OccurrenceEdit<Types> {
   /** The series before the edit. */
   series: SeriesEntry<Types['times']>
   plan: SeriesPlan
-  /** The edited occurrence. */
-  before: PreviousOccurrence<Types['row']>
-  after: Types['row']
-  /** The time of day in the form. */
-  times: Types['times']
   /** Whether the edit changes the time of day. If not, each of the other occurrences keeps its own. */
   changesTime: boolean
 }
@@ -50,25 +52,24 @@ export function startSeries<Types extends SeriesTypes>(
   const series = readSeries<Types['times']>(db, kind, first.taskID)
   const plan = planStart(series, series.occurrences[0]!, input.series)
   const before = { ...first, files: [] }
-  storeEdit(db, kind, { series, plan, before, after: first, times: input, changesTime: false })
+  storeEdit(db, kind, { before, after: first, input, series, plan, changesTime: false })
 }
 
-/** Applies an edit of one occurrence to the others. `before` and `after` are the edited one. */
+/** Applies an edit of one occurrence to the others. */
 export function changeSeries<Types extends SeriesTypes>(
   db: Database,
   kind: SeriesKind<Types>,
-  before: PreviousOccurrence<Types['row']>,
-  after: Types['row'],
-  input: SeriesInput<Types['times']>,
+  edit: OccurrenceEdit<Types>,
   mode: EditMode,
 ) {
+  const { before, input } = edit
   if (repeats(before) && mode === 'onlyMe') return
   const series = readSeriesBefore<Types['times']>(db, kind, before)
-  const edited = series.occurrences.find(({ eventID }) => eventID === before.eventID)!
+  const previous = series.occurrences.find(({ eventID }) => eventID === before.eventID)!
   const createPlan = repeats(before) ? planEdit : planStart
-  const plan = createPlan(series, edited, input.series)
+  const plan = createPlan(series, previous, input.series)
   const changesTime = !isAtTime(kind, before, input, series.timezone)
-  storeEdit(db, kind, { series, plan, before, after, times: input, changesTime })
+  storeEdit(db, kind, { ...edit, series, plan, changesTime })
 }
 
 /** Returns a series as it was before one of its occurrences was edited. */
@@ -148,23 +149,23 @@ const readVersions = <Row>(db: Database, kind: SeriesTables, occurrences: { vers
 /** Returns the content of an existing occurrence, with the changes of the edit. */
 function mergedContentOf<Types extends SeriesTypes>(
   kind: SeriesKind<Types>,
-  { series, times, changesTime }: SeriesEdit<Types>,
+  { input, series, changesTime }: SeriesEdit<Types>,
   versions: ReplacedVersions<Types['row']>,
   { versionID, moment }: Occurrence,
 ): Content<Types['times']> {
   const { previous, newID } = versions.get(versionID)!
-  if (changesTime) return { versionID: newID, times }
+  if (changesTime) return { versionID: newID, times: input }
   return { versionID: newID, times: kind.timesOf(previous, moment, series.timezone) }
 }
 
 /** Returns the content that the next occurrences of the series get after an edit. */
 function nextContentOf<Types extends SeriesTypes>(
-  { series, plan, after, times, changesTime }: SeriesEdit<Types>,
+  { after, input, series, plan, changesTime }: SeriesEdit<Types>,
   versions: ReplacedVersions<Types['row']>,
 ): Content<Types['times']> {
-  if (plan.content === 'edited') return { versionID: after.versionID, times }
+  if (plan.content === 'edited') return { versionID: after.versionID, times: input }
   const { newID } = versions.get(series.versionID)!
-  return { versionID: newID, times: changesTime ? times : series }
+  return { versionID: newID, times: changesTime ? input : series }
 }
 
 /** Stores the new content and dates of later occurrences. */
