@@ -94,7 +94,14 @@ async function deleteOccurrences(request: FastifyRequest, { taskID, dayIDs }: De
   // Only the next occurrences of a series are stored. A user who deletes all of them wants the series to end.
   const upcoming = selectableDayIDs(db, ID, quorlID)
   const deletesAll = upcoming.length > 1 && upcoming.every(dayID => requestedDayIDs.includes(dayID))
-  if (deletesAll) endSeriesBefore(db, taskSeriesKind, findOccurrence(db, ID, upcoming[0]!)!)
+  if (deletesAll) {
+    const firstUpcoming = findOccurrence(db, ID, upcoming[0]!)!
+    db.transaction(() => {
+      // Record the change of the earlier occurrences: their repeat rule now ends before this occurrence.
+      recordChange(request, taskRef(firstUpcoming))
+      endSeriesBefore(db, taskSeriesKind, firstUpcoming)
+    })
+  }
 
   const notified = new Set<number>()
   for await (const batch of inBatches(requestedDayIDs, 20)) {

@@ -435,6 +435,17 @@ test('occurrences to delete are listed with their current dates', async () => {
   expect(await dates(task)).toEqual(['01-04'])
 })
 
+test('deleting all upcoming occurrences makes open forms of earlier ones outdated', async () => {
+  const { begin, call } = await createHotelOn('2027-01-04 08:00')
+  const { taskID, dayID } = await begin('2027-01-04', weekly)
+  const versionOfForm = async () => (await call(ann, 'tasks2/detail', { taskID, dayID })).editVersion
+  const openedVersion = await versionOfForm()
+  const { repeats } = await call(ann, 'tasks2/getRepeats', { taskID, dayID })
+  const upcoming = repeats.slice(1).map(({ startDayID }: RepeatDay) => startDayID)
+  await call(ann, 'tasks2/deleteRepeats', { taskID, dayIDs: upcoming })
+  expect(await versionOfForm()).toBeGreaterThan(openedVersion)
+})
+
 test('the list of today includes tasks missed this morning, but not those missed before', async () => {
   const { begin, call, goTo } = await createHotelOn('2027-01-04 06:00')
   await begin('2027-01-04 07:00', { repeatType: 'daily' })
