@@ -263,6 +263,8 @@ test('once a task is done, old answers in its checklist change only after a conf
 
   hotel.sql("UPDATE taskDays SET state = 'inEvaluation' WHERE list = 'repair'")
   await page.reload()
+  // Until the current state has loaded, the page shows the stored one.
+  await expect(page.getByRole('region', { name: 'Tap drips' }).getByText('Result to be checked')).toBeVisible()
   const item = checklist.getByRole('checkbox', { name: /Ask at the desk/ })
   for (const [choice, isChecked] of [
     ['Cancel', true],
