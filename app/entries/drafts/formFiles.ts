@@ -138,7 +138,7 @@ export function formFiles(path: string, newSubject: () => Fields) {
     },
 
     /**
-     * Resumes the draft of an edit. `fillNew()` has already loaded the entry's own files, and this applies the draft's
+     * Resumes the draft of an edit. `begin()` has already loaded the entry's own files, and this applies the draft's
      * changes to them.
      */
     async applyChange({ attachementPoolID, attachements }: EntryFiles, { added, takenOff }: FileChange) {

@@ -17,6 +17,12 @@ import type { DraftRef } from '../drafts/useDraft.ts'
 
 export const idOf = ({ taskID, ID }: EntryRecord): Id => taskID ?? ID!
 
+/** Returns the IDs of an entry for requests about its files, such as `newsID`. */
+export const fileSubjectOf = ({ lockedAs }: { lockedAs: string }, entry: EntryRecord) => ({
+  [`${lockedAs}ID`]: idOf(entry),
+  dayID: entry.dayID,
+})
+
 const joinedNames = (files: AttachmentRecord[]) =>
   files
     .map(({ fileName }) => fileName)

@@ -24,8 +24,6 @@ interface TemplateContext<Entry extends EntryRecord> {
   draft: Draft
   /** Prevents a pending submit from sending the form. */
   cancelSubmit: () => void
-  /** Whether the form continues with a draft, so that a new entry isn't filled from a template. */
-  hasStoredDraft: boolean
 }
 
 /**
@@ -40,7 +38,7 @@ export function useFormTemplate<
 >(
   kind: EntryFormKind<Values, Entry, Whole, Name>,
   state: FormState<Values, Entry>,
-  { read, draft, cancelSubmit, hasStoredDraft }: TemplateContext<Entry>,
+  { read, draft, cancelSubmit }: TemplateContext<Entry>,
 ) {
   const { opened, quorlID, template, form, files } = state
   /** Counts the requested templates, since only the last one may fill the form. */
@@ -113,14 +111,21 @@ export function useFormTemplate<
     files.markSaved()
   }
 
-  /** Fills a new entry with data of the previous page, and then from a template. */
-  async function fillNewEntry() {
+  /** Fills a new entry with data of the previous page. */
+  async function fillFromPreviousPage() {
     const queuedPhoto = queuedFile.take()
     if (queuedPhoto) void files.uploadApi.value.uploadAll([queuedPhoto])
     initialData = fillInitialData()
     await initialData
-    if (opened.createTemplate || hasStoredDraft) return
+  }
+  async function fillInitialData() {
+    const [values] = await Promise.all([kind.fillNew?.(state), addPhotos()])
+    initialValues = values ?? {}
+  }
 
+  /** Fills a new entry from the template that the address names, or from the default one. */
+  async function fillFromInitialTemplate() {
+    if (opened.createTemplate) return
     const defaultID = kind.defaultTemplate?.(form.values) ?? hotelTemplateID(kind.templateKind?.(), quorlID.value)
     const templateID = opened.useTemplateID ?? defaultID
     if (!templateID) return
@@ -131,10 +136,6 @@ export function useFormTemplate<
     if (opened.useTemplateID) await applyTemplate(record)
     else await loadTemplate(record)
   }
-  async function fillInitialData() {
-    const [values] = await Promise.all([kind.fillNew?.(state), addPhotos()])
-    initialValues = values ?? {}
-  }
 
-  return { fillNewEntry, applyTemplate, leaveTemplate }
+  return { fillFromPreviousPage, fillFromInitialTemplate, applyTemplate, leaveTemplate }
 }

@@ -1,0 +1,90 @@
+import { events } from '@/core/events.ts'
+import { router } from '@/core/pages/router.ts'
+import { ajax } from '@/core/requests/ajax.ts'
+import type { Answer, Id } from '@api/common.ts'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { createApp } from 'vue'
+import { localDrafts } from '../drafts/localDrafts.ts'
+import type { EntryFormKind, EntryRecord } from './entryFormKind.ts'
+import { useEntryForm } from './useEntryForm.ts'
+
+interface News {
+  title: string
+  text: string
+}
+type NewsRecord = News & EntryRecord
+type NewsAnswer = Answer & { news: NewsRecord }
+
+const newsKind: EntryFormKind<News, NewsRecord, NewsAnswer> = {
+  word: () => 'news',
+  lockedAs: 'news',
+  filesPath: 'news/attachement',
+  titles: () => ['New', 'Edit'],
+  empty: { title: '', text: '' },
+  fields: () => [],
+  fillNew: ({ form }) => Promise.resolve(form.fill({ title: 'previous page', text: 'previous page' })),
+  read: (ID: Id) => ajax(`news.json/${ID}`).get<NewsAnswer>(),
+  entryIn: ({ news }) => ({ entry: news, files: { attachementPoolID: 0, attachements: [] } }),
+  valuesOf: ({ title, text }) => ({ title, text }),
+  request: () => ({ path: 'news/edit', body: {} }),
+  editUrl: () => '',
+}
+
+const newsWith = (text: string) => ({ news: { ID: 5, quorlID: 1, title: text, text } })
+/** The title is what the user has changed in a draft of an edit. */
+const changes = { touched: ['title'], former: { title: '""' }, fileChange: { added: [], takenOff: [] } }
+const responses: Record<string, object> = {
+  'news.json/5': newsWith('saved'),
+  'news.json/80': newsWith('template'),
+  'news.json/90': newsWith('server draft'),
+  'templates/get.json?templateID=8': { template: { ID: 8, itemID: 80, options: {} } },
+  'templates/drafts.json': { drafts: { news: [{ ID: 9, itemID: 90, createTime: 1, draft: {}, options: changes }] } },
+  'user/rightInfo.json': {},
+}
+const deletedID = 6
+
+beforeEach(() => {
+  ajax.setUID(7)
+  events.emit('loginComplete', { isCache: true })
+  router.addRoute({ path: '/news', component: {} })
+  vi.stubGlobal('fetch', (url: string) => {
+    const path = Object.keys(responses).find(path => url.endsWith(path))
+    const headers = { 'Content-Type': 'application/json' }
+    return Promise.resolve(
+      new Response(JSON.stringify(path ? responses[path] : {}), { status: path ? 200 : 404, headers }),
+    )
+  })
+  const content = {
+    values: { title: 'device draft', text: 'device draft' },
+    uploads: { subject: {}, ticket: null, uploaded: [], areCopies: false },
+    files: [],
+    ...changes,
+  }
+  localDrafts.put({ key: 'k', address: '/news', word: 'news', title: '', quorlID: 1, time: 1, content })
+})
+
+test.each<[what: string, kind: { changed?: Id; copied?: Id }, query: string, title: string, text: string]>([
+  ['a new entry', {}, '', 'previous page', 'previous page'],
+  ['a new entry from a template', {}, 'useTemplateID=8', 'template', 'template'],
+  ['a new entry with a draft on the server', {}, 'draftID=9', 'server draft', 'server draft'],
+  ['a new entry with both drafts', {}, 'draftID=9&copy=k', 'device draft', 'device draft'],
+  ['a copy', { copied: 5 }, '', 'saved', 'saved'],
+  ['a copy with a draft', { copied: 5 }, 'copy=k', 'device draft', 'device draft'],
+  ['an edit', { changed: 5 }, '', 'saved', 'saved'],
+  ['an edit with a draft on the server', { changed: 5 }, 'draftID=9', 'server draft', 'saved'],
+  ['an edit with both drafts', { changed: 5 }, 'draftID=9&copy=k', 'device draft', 'saved'],
+  ['an edit of a deleted entry with a draft', { changed: deletedID }, 'draftID=9', 'server draft', 'server draft'],
+])('the form of %s shows the latest content', async (_, source, query, title, text) => {
+  await router.replace(`/news?${query}`)
+  let form!: ReturnType<typeof useEntryForm<News, NewsRecord, NewsAnswer>>
+  const app = createApp({
+    setup() {
+      form = useEntryForm({ ...newsKind, ...source })
+      return () => null
+    },
+  })
+  app.mount(document.createElement('div'))
+  onTestFinished(() => app.unmount())
+  await form.form.whenFilled()
+  expect(form.form.values).toEqual({ title, text })
+})
