@@ -61,8 +61,6 @@ export function useEntryForm<
 
   /** Whether the form is shown and can be edited. */
   const isReady = ref(false)
-  /** Whether the edited entry was deleted meanwhile. The user can then save its content as a new one. */
-  const isGone = ref(false)
   const hasUnsavedChanges = () => form.changed || files.hasUnsavedFiles()
   const leave = () => appHistory.goBack() || router.replace(getAreaURL(kind.word()))
 
@@ -76,6 +74,8 @@ export function useEntryForm<
       files.rebase(found.files)
     },
   })
+  /** Whether the edited entry was deleted meanwhile. The user can then save its content as a new one. */
+  const isGone = computed(() => Boolean(kind.changed) && isReady.value && !editConflicts.known.value)
   const draft = useDraft({
     type: () => templateKind.value!,
     hasContent: () => keepsDraft() && isReady.value && hasUnsavedChanges(),
@@ -116,7 +116,6 @@ export function useEntryForm<
     draft,
     localDraft,
     isReady,
-    isGone,
     cancelSubmit,
     leave,
   })

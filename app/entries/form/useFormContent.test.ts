@@ -33,7 +33,7 @@ const newsKind: EntryFormKind<News, NewsRecord, NewsAnswer> = {
 const newsWith = (text: string) => ({ news: { ID: 5, quorlID: 1, title: text, text } })
 /** The title is what the user has changed in a draft of an edit. */
 const changes = { touched: ['title'], former: { title: '""' }, fileChange: { added: [], takenOff: [] } }
-const responses: Record<string, object> = {
+const allResponses: Record<string, object> = {
   'news.json/5': newsWith('saved'),
   'news.json/80': newsWith('template'),
   'news.json/90': newsWith('server draft'),
@@ -42,8 +42,10 @@ const responses: Record<string, object> = {
   'user/rightInfo.json': {},
 }
 const deletedID = 6
+let responses = allResponses
 
 beforeEach(() => {
+  responses = { ...allResponses }
   ajax.setUID(7)
   events.emit('loginComplete', { isCache: true })
   router.addRoute({ path: '/news', component: {} })
@@ -63,6 +65,21 @@ beforeEach(() => {
   localDrafts.put({ key: 'k', address: '/news', word: 'news', title: '', quorlID: 1, time: 1, content })
 })
 
+async function openForm(source: { changed?: Id; copied?: Id }, query: string) {
+  await router.replace(`/news?${query}`)
+  let entryForm!: ReturnType<typeof useEntryForm<News, NewsRecord, NewsAnswer>>
+  const app = createApp({
+    setup() {
+      entryForm = useEntryForm({ ...newsKind, ...source })
+      return () => null
+    },
+  })
+  app.mount(document.createElement('div'))
+  onTestFinished(() => app.unmount())
+  await entryForm.form.whenFilled()
+  return entryForm
+}
+
 test.each<[what: string, kind: { changed?: Id; copied?: Id }, query: string, title: string, text: string]>([
   ['a new entry', {}, '', 'previous page', 'previous page'],
   ['a new entry from a template', {}, 'useTemplateID=8', 'template', 'template'],
@@ -75,16 +92,18 @@ test.each<[what: string, kind: { changed?: Id; copied?: Id }, query: string, tit
   ['an edit with both drafts', { changed: 5 }, 'draftID=9&copy=k', 'device draft', 'saved'],
   ['an edit of a deleted entry with a draft', { changed: deletedID }, 'draftID=9', 'server draft', 'server draft'],
 ])('the form of %s shows the latest content', async (_, source, query, title, text) => {
-  await router.replace(`/news?${query}`)
-  let form!: ReturnType<typeof useEntryForm<News, NewsRecord, NewsAnswer>>
-  const app = createApp({
-    setup() {
-      form = useEntryForm({ ...newsKind, ...source })
-      return () => null
-    },
-  })
-  app.mount(document.createElement('div'))
-  onTestFinished(() => app.unmount())
-  await form.form.whenFilled()
-  expect(form.form.values).toEqual({ title, text })
+  const { form } = await openForm(source, query)
+  expect(form.values).toEqual({ title, text })
+})
+
+test('if the entry is deleted before the user tries to open its draft again, the form has the whole draft', async () => {
+  delete responses['templates/drafts.json']
+  const { form, failure, open, isGone } = await openForm({ changed: 5 }, 'draftID=9')
+  expect(failure.value).toBeDefined()
+
+  responses = { ...allResponses }
+  delete responses['news.json/5']
+  await open()
+  expect(isGone.value).toBe(true)
+  expect(form.values).toEqual({ title: 'server draft', text: 'server draft' })
 })

@@ -18,8 +18,6 @@ interface FormContext<Values extends object, Entry extends EntryRecord, Requests
   draft: Draft
   localDraft: ReturnType<typeof useLocalDraft>
   isReady: Ref<boolean>
-  /** Whether the edited entry was deleted meanwhile. */
-  isGone: Ref<boolean>
   /** Prevents a pending submit from sending the form. */
   cancelSubmit: () => void
   leave: () => unknown
@@ -55,7 +53,7 @@ export function useFormContent<
   context: FormContext<Values, Entry, ReturnType<typeof formRequests<Values, Entry, Whole, Name>>>,
 ) {
   const { opened, quorlID, entry, form, files } = state
-  const { requests, editConflicts, draft, localDraft, isReady, isGone, cancelSubmit, leave } = context
+  const { requests, editConflicts, draft, localDraft, isReady, cancelSubmit, leave } = context
   const { changed, copied } = kind
   const { draftID, editTemplateID } = opened
   const storedDraft = localDraft.fromAddress
@@ -73,7 +71,6 @@ export function useFormContent<
     editConflicts,
     draft,
     localDraft,
-    isGone,
     leaveTemplate,
   })
 
@@ -144,7 +141,10 @@ export function useFormContent<
   /** Fills the form from the entry or template that is edited, unless it was deleted. */
   async function fillFromEdited() {
     const saved = hasDraft ? await readSavedForDraft() : await requests.readKnown()
-    if (!saved) return
+    if (!saved) {
+      editConflicts.known.value = undefined
+      return
+    }
 
     const { found, values, isLocked } = saved
     quorlID.value = found.entry.quorlID
@@ -167,8 +167,7 @@ export function useFormContent<
     try {
       return await requests.readKnown()
     } catch (failure) {
-      isGone.value = isNotAccessible(failure)
-      if (isGone.value) return undefined
+      if (isNotAccessible(failure)) return undefined
       const cachedEntry = isNetworkError(failure) ? await requests.storedKnown() : undefined
       if (!cachedEntry) throw failure
       return cachedEntry

@@ -2,7 +2,7 @@ import type { IntentOrigin } from '@/core/pages/stavoraIntent.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { DraftRecord, DraftsAnswer } from '@api/entries/templates.ts'
-import { ref, type Ref } from 'vue'
+import { ref } from 'vue'
 import { baseVersionOf, changedValuesIn, changesInDraft, type DraftChanges } from '../drafts/draftChanges.ts'
 import { localDrafts, type FormContent, type LocalDraft } from '../drafts/localDrafts.ts'
 import type { Draft } from '../drafts/useDraft.ts'
@@ -35,8 +35,6 @@ interface DraftContext<Values extends object, Entry extends EntryRecord, Request
   editConflicts: EditConflictsOf<Values, Entry>
   draft: Draft
   localDraft: ReturnType<typeof useLocalDraft>
-  /** Whether the edited entry was deleted meanwhile. */
-  isGone: Ref<boolean>
   leaveTemplate: () => void
 }
 
@@ -64,7 +62,7 @@ export function useFormDraft<
   context: DraftContext<Values, Entry, ReturnType<typeof formRequests<Values, Entry, Whole, Name>>>,
 ) {
   const { opened, quorlID, template, form, files } = state
-  const { requests, editConflicts, draft, localDraft, isGone, leaveTemplate } = context
+  const { requests, editConflicts, draft, localDraft, leaveTemplate } = context
   /** The entry that the form edits. Undefined if the form creates one, or if the edited one was deleted. */
   const { known } = editConflicts
   /** When the resumed draft was saved, in Unix seconds. */
@@ -92,11 +90,14 @@ export function useFormDraft<
     template.value = content.template
     opened.subject = content.subject
     files.restore(content.uploads)
-    if (isGone.value) files.dropEntryFiles()
-
     const values = content.values as Partial<Values>
-    if (known.value) await restoreChanges(known.value, values, content)
-    else await form.restore(values)
+    if (known.value) {
+      await restoreChanges(known.value, values, content)
+    } else {
+      const isDeleted = Boolean(kind.changed)
+      if (isDeleted) files.dropEntryFiles()
+      await form.restore(values)
+    }
     updateExpired(storedDraft.time)
   }
 

@@ -30,7 +30,7 @@ interface SubmitContext<Values extends object, Entry extends EntryRecord, Reques
   /** Whether the form is shown and can be edited. */
   isReady: Ref<boolean>
   /** Whether the edited entry was deleted meanwhile. */
-  isGone: Ref<boolean>
+  isGone: Readonly<Ref<boolean>>
   hasUnsavedChanges: () => boolean
   markSaved: () => void
   /** Saves the content as a template. Returns undefined if it wasn't saved. */
@@ -174,7 +174,7 @@ export function useFormSubmit<
       const isDeleted = kind.changed && !isGone.value && isNotAccessible(failure)
       if (isDeleted) {
         // Keep the form open, so that the user can save its content as a new entry.
-        isGone.value = true
+        editConflicts.known.value = undefined
         files.dropEntryFiles()
         return undefined
       }
