@@ -160,7 +160,7 @@ export function useEntryForm<
       finish()
     } catch (failure) {
       if (!isNetworkError(failure)) throw failure
-      await storeLocally(false)
+      await storeLocally({ isToSend: false })
     }
     return true
   }

@@ -133,7 +133,7 @@ export function useFormSubmit<
   /** Without a connection, stores the form on this device, and asks the user to send it once there is one. */
   async function storeAndLeave(): Promise<boolean> {
     if (!form.check()) return false
-    await storeLocally(true)
+    await storeLocally({ isToSend: true })
     markSaved()
     if (page.active) leave()
     return true
@@ -211,12 +211,12 @@ export function useFormSubmit<
    * Stores the form on this device until there is a connection. If the device has no space left, the form is only kept
    * until the app is closed.
    */
-  async function storeLocally(isToSend: boolean): Promise<void> {
+  async function storeLocally({ isToSend }: { isToSend: boolean }): Promise<void> {
     await localDraft.store({ isToSend })
     const isStored = localDrafts.isStored.value
     // This draft is lost when the app is closed. Mark it to be sent, so that the user is asked to send it as soon as there
     // is a connection.
-    if (!isStored && !isToSend) return storeLocally(true)
+    if (!isStored && !isToSend) return storeLocally({ isToSend: true })
 
     const showMessage = () => showOfflineMessage({ isToSend, isStored })
     // Open the message after leaving the page: an open dialog would swallow the step back.
