@@ -52,7 +52,19 @@ function showOfflineMessage({ isToSend, isStored }: { isToSend: boolean; isStore
   void confirmModal.showMessage({ headline: lang.t('Not sent yet', 'templates'), text: `${nextStep} ${warning}` })
 }
 
-/** Sends the form of an entry, or stores it on this device while there is no connection, and opens the next page. */
+/**
+ * Sends the form of an entry:
+ *
+ * | If                                     | then                                                             |
+ * | -------------------------------------- | ---------------------------------------------------------------- |
+ * | the server accepts it                  | the next page opens                                              |
+ * | the device is offline                  | the form is stored, and the user is asked to send it once online |
+ * | the response gets lost                 | the request is repeated, if necessary after a restart of the app |
+ * | another user has changed the entry     | both versions are merged and sent, unless there are conflicts    |
+ * | another user has deleted the entry     | the form says so, and the next submit creates a new entry        |
+ * | the draft was sent from another device | the user is asked whether to send this version, too              |
+ * | there is another error                 | the form stays as it is, and shows the error                     |
+ */
 export function useFormSubmit<
   Values extends object,
   Entry extends EntryRecord,
@@ -84,11 +96,7 @@ export function useFormSubmit<
   /** This scope is inactive once the user has left the form, which is possible while the form is being sent. */
   const page = getCurrentScope()!
 
-  /**
-   * Sends or saves the form. After an error, the form stays as it is, and the error is shown at a field, above the
-   * form, or in a dialog. If the response gets lost, the request is repeated until the server answers, if necessary
-   * after the next start of the app.
-   */
+  /** Sends or saves the form. Errors are shown at a field, above the form, or in a dialog. */
   async function submit() {
     if (isSubmitting || !isReady.value) return
     isSubmitting = true
