@@ -139,6 +139,17 @@ export function useEditConflicts<Values extends object, State extends BaseVersio
     },
 
     /**
+     * Call this if another user has deleted the entry, so that the form creates a new one. Conflicts that the user hasn't
+     * resolved yet end then, and the form keeps the user's own version.
+     */
+    markDeleted() {
+      known.value = undefined
+      if (!theirs.value) return
+      theirs.value = undefined
+      conflicts.value = []
+    },
+
+    /**
      * Sends the form. If another user has saved meanwhile, merges both versions and sends again. Returns undefined if
      * the user has to resolve conflicts first.
      */

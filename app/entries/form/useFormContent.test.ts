@@ -21,7 +21,7 @@ const newsKind: EntryFormKind<News, NewsRecord, NewsAnswer> = {
   filesPath: 'news/attachement',
   titles: () => ['New', 'Edit'],
   empty: { title: '', text: '' },
-  fields: () => [],
+  fields: () => [{ name: 'title', type: 'text', label: 'Title' }],
   fillNew: ({ form }) => Promise.resolve(form.fill({ title: 'previous page', text: 'previous page' })),
   read: (ID: Id) => ajax(`news.json/${ID}`).get<NewsAnswer>(),
   entryIn: ({ news }) => ({ entry: news, files: { attachementPoolID: 0, attachements: [] } }),
@@ -106,4 +106,19 @@ test('if the entry is deleted before the user tries to open its draft again, the
   await open()
   expect(isGone.value).toBe(true)
   expect(form.values).toEqual({ title: 'server draft', text: 'server draft' })
+})
+
+test('if the entry is deleted before the user has resolved a conflict, the form keeps their version', async () => {
+  const { form, submit, isGone, editConflicts } = await openForm({ changed: 5 }, '')
+  form.values.title = 'mine'
+  const othersVersion = { ...newsWith('theirs'), editVersion: 2 }
+  Object.assign(responses, { 'news/edit': { success: false, changedBy: ['Ben'] }, 'news.json/5': othersVersion })
+  await submit()
+  expect(editConflicts.conflicts.value).toHaveLength(1)
+
+  delete responses['news/edit']
+  await submit()
+  expect(isGone.value).toBe(true)
+  expect(editConflicts.conflicts.value).toEqual([])
+  expect(form.values.title).toBe('mine')
 })

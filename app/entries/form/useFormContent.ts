@@ -141,10 +141,7 @@ export function useFormContent<
   /** Fills the form from the entry or template that is edited, unless it was deleted. */
   async function fillFromEdited() {
     const saved = hasDraft ? await readSavedForDraft() : await requests.readKnown()
-    if (!saved) {
-      editConflicts.known.value = undefined
-      return
-    }
+    if (!saved) return editConflicts.markDeleted()
 
     const { found, values, isLocked } = saved
     quorlID.value = found.entry.quorlID

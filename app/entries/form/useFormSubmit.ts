@@ -182,7 +182,7 @@ export function useFormSubmit<
       const isDeleted = kind.changed && !isGone.value && isNotAccessible(failure)
       if (isDeleted) {
         // Keep the form open, so that the user can save its content as a new entry.
-        editConflicts.known.value = undefined
+        editConflicts.markDeleted()
         files.dropEntryFiles()
         return undefined
       }
