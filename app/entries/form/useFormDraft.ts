@@ -90,14 +90,12 @@ export function useFormDraft<
     template.value = content.template
     opened.subject = content.subject
     files.restore(content.uploads)
+    const isEntryDeleted = kind.changed && !known.value
+    if (isEntryDeleted) files.dropEntryFiles()
+
     const values = content.values as Partial<Values>
-    if (known.value) {
-      await restoreChanges(known.value, values, content)
-    } else {
-      const isDeleted = Boolean(kind.changed)
-      if (isDeleted) files.dropEntryFiles()
-      await form.restore(values)
-    }
+    if (known.value) await restoreChanges(known.value, values, content)
+    else await form.restore(values)
     updateExpired(storedDraft.time)
   }
 
