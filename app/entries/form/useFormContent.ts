@@ -32,6 +32,8 @@ interface FormContext<Values extends object, Entry extends EntryRecord, Requests
  * | copies an entry  | that entry           | an unfinished draft                     |
  * | edits an entry   | that entry           | an unfinished draft with changes to it  |
  *
+ * Exception: a new entry whose draft is only on the server is filled from that draft alone.
+ *
  * There are two kinds of drafts:
  *
  * | Draft         | Stored                              | Opened by                                            |

@@ -55,15 +55,15 @@ function showOfflineMessage({ isToSend, isStored }: { isToSend: boolean; isStore
 /**
  * Sends the form of an entry:
  *
- * | If                                     | then                                                             |
- * | -------------------------------------- | ---------------------------------------------------------------- |
- * | the server accepts it                  | the next page opens                                              |
- * | the device is offline                  | the form is stored, and the user is asked to send it once online |
- * | the response gets lost                 | the request is repeated, if necessary after a restart of the app |
- * | another user has changed the entry     | both versions are merged and sent, unless there are conflicts    |
- * | another user has deleted the entry     | the form says so, and the next submit creates a new entry        |
- * | the draft was sent from another device | the user is asked whether to send this version, too              |
- * | there is another error                 | the form stays as it is, and shows the error                     |
+ * | If                                        | then                                                             |
+ * | ----------------------------------------- | ---------------------------------------------------------------- |
+ * | the server accepts it                     | the next page opens                                              |
+ * | the device is offline                     | the form is stored, and the user is asked to send it once online |
+ * | the response gets lost                    | the request is repeated, if necessary after a restart of the app |
+ * | another user has changed the entry        | both versions are merged and sent, unless there are conflicts    |
+ * | another user has deleted the entry        | the form says so, and the next submit creates a new entry        |
+ * | the draft of a new entry no longer exists | the user is asked whether to send this version anyway            |
+ * | there is another error                    | the form stays as it is, and shows the error                     |
  */
 export function useFormSubmit<
   Values extends object,
