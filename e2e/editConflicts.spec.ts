@@ -118,6 +118,8 @@ test('saving an entry that was deleted meanwhile reports this once, and then cre
   await save(page)
   await expect(page.getByText('This entry no longer exists.')).toBeFocused()
   await expect(page.getByRole('alert')).toHaveCount(0)
+  await page.reload()
+  await expect(page.getByLabel('Title')).toHaveValue('Park in the yard')
   await save(page)
   await expect(page.getByRole('heading', { name: 'Park in the yard' })).toBeVisible()
 })

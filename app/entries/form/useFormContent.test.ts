@@ -91,6 +91,7 @@ test.each<[what: string, kind: { changed?: Id; copied?: Id }, query: string, tit
   ['an edit with a draft on the server', { changed: 5 }, 'draftID=9', 'server draft', 'saved'],
   ['an edit with both drafts', { changed: 5 }, 'draftID=9&copy=k', 'device draft', 'saved'],
   ['an edit of a deleted entry with a draft', { changed: deletedID }, 'draftID=9', 'server draft', 'server draft'],
+  ['a deleted entry after a reload of the page', { changed: deletedID }, '', 'device draft', 'device draft'],
 ])('the form of %s shows the latest content', async (_, source, query, title, text) => {
   const { form } = await openForm(source, query)
   expect(form.values).toEqual({ title, text })

@@ -43,6 +43,9 @@ interface FormContext<Values extends object, Entry extends EntryRecord, Requests
  *
  * If the address names both, the one on the device wins, because it is newer. It has no `content` if the server has the
  * same, and then the server's is loaded.
+ *
+ * If the edited entry was deleted, an unfinished draft on the device opens without asking, since there is nothing else
+ * to show.
  */
 export function useFormContent<
   Values extends object,
@@ -122,9 +125,12 @@ export function useFormContent<
     else if (copied) await fillFromCopied(copied)
     else if (storedDraft) await fillFromPreviousPage()
 
+    const isDeleted = isEdit && !editConflicts.known.value
+    const offeredDraft = localDraft.offered.value
     // The draft on this device is newer than the one on the server.
     if (storedDraft) await resumeFromDevice(storedDraft)
     else if (draftID) await resumeFromServer(draftID)
+    else if (isDeleted && offeredDraft) await resumeFromDevice(offeredDraft)
 
     isReady.value = true
   }
@@ -142,7 +148,7 @@ export function useFormContent<
 
   /** Fills the form from the entry or template that is edited, unless it was deleted. */
   async function fillFromEdited() {
-    const saved = hasDraft ? await readSavedForDraft() : await requests.readKnown()
+    const saved = await readSaved()
     if (!saved) return editConflicts.markDeleted()
 
     const { found, values, isLocked } = saved
@@ -159,13 +165,15 @@ export function useFormContent<
   }
 
   /**
-   * Like `requests.readKnown()`, but the user can also continue with a draft if the entry can't be loaded. Offline,
-   * returns the cached entry. Returns undefined if it was deleted.
+   * Loads the entry or template that is edited. If that fails, the user can still continue with a draft: then returns
+   * the cached entry if the device is offline, and undefined if the entry was deleted.
    */
-  async function readSavedForDraft() {
+  async function readSaved() {
     try {
       return await requests.readKnown()
     } catch (failure) {
+      const canContinue = hasDraft || localDraft.offered.value
+      if (!canContinue) throw failure
       if (isNotAccessible(failure)) return undefined
       const cachedEntry = isNetworkError(failure) ? await requests.storedKnown() : undefined
       if (!cachedEntry) throw failure
