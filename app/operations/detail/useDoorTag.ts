@@ -13,7 +13,7 @@ import type { ShownWork } from './useWork.ts'
  * Starts the work when the user scans the tag at the room's door. Returns a function that asks for this scan, for
  * hotels that require it.
  */
-export function useDoorTag({ answer, config, isFresh, actions }: ShownWork, startWork: () => unknown) {
+export function useDoorTag({ answer, config, isFresh, isWhole, error, actions }: ShownWork, startWork: () => unknown) {
   const page = getCurrentScope()!
   /** Whether the dialog that asks for the scan is open. */
   let isAsking = false
@@ -55,9 +55,11 @@ export function useDoorTag({ answer, config, isFresh, actions }: ShownWork, star
       else earlyTag = tag
     }),
   )
-  // Handle this tag as soon as the current status of the work and the settings are loaded.
+  /** Whether the status of the work is current. Offline, the stored one has to do. */
+  const hasStatus = () => isFresh.value || (isWhole.value && error.value === 'offline')
+  // Handle this tag as soon as the status of the work and the settings are loaded.
   watch(
-    () => isFresh.value && Boolean(config.value),
+    () => hasStatus() && Boolean(config.value),
     () => {
       if (earlyTag) handleTag(earlyTag)
     },
