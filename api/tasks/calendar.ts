@@ -62,7 +62,7 @@ export interface CalendarEvent extends AppointmentRow {
   timezoneInfo: { offset_start: number; offset_end: number }
   repeat?: RepeatRule
   /** Neighbouring occurrences of the series, including this one. */
-  repeats?: { taskID: Id; dayID: Id; date: number }[]
+  repeats?: { taskID: Id; dayID: Id; eventID: Id; date: number }[]
   isPublic: Flag
   isTemplate?: boolean
   isDraft?: boolean

@@ -9,13 +9,13 @@ import type { Answer } from '@api/common.ts'
 import type { EditMode, TaskDeleteRequest } from '@api/tasks/taskEditing.ts'
 import { isRepeating } from '../repeatText.ts'
 
-type DayRef = Pick<CalendarEvent, 'taskID' | 'dayID'>
-
-/** Deleted appointments: cached months contain them until they are reloaded. */
+/**
+ * Deleted appointments by `eventID`: cached months contain them until they are reloaded. Their dates can return with
+ * another `eventID`, if the series is extended again.
+ */
 const deleted = new Set<string>()
-const keyOf = ({ taskID, dayID }: DayRef) => `${taskID},${dayID}`
 
-export const isDeleted = (occurrence: DayRef) => deleted.size > 0 && deleted.has(keyOf(occurrence))
+export const isDeleted = ({ eventID }: Pick<CalendarEvent, 'eventID'>) => deleted.has(String(eventID))
 
 /**
  * Deletes an appointment after confirmation. For a series, the user chooses whether later ones are deleted, too.
@@ -36,7 +36,7 @@ export async function deleteAppointment(event: CalendarEvent): Promise<boolean> 
   const keptUntil = Math.max(startTime, Date.now() / 1000)
   const laterOccurrences = editMode === 'future' ? occurrences.filter(({ date }) => date > keptUntil) : []
   for (const occurrence of [event, ...laterOccurrences]) {
-    deleted.add(keyOf(occurrence))
+    deleted.add(String(occurrence.eventID))
     events.emit('itemRemoved', { item: { type: event.type, taskID: occurrence.taskID, dayID: occurrence.dayID } })
   }
   return true

@@ -40,10 +40,10 @@ export const appointmentRow = (row: RowColumns): AppointmentRow => ({
 const [maxEarlier, maxLater] = [25, 75]
 
 const repeatsOf = (db: Database, { taskID, startTime }: AppointmentOccurrence) =>
-  db.all<{ taskID: number; dayID: number; date: number }>(
-    `SELECT * FROM (SELECT taskID, dayID, startTime AS date FROM appointmentDays
+  db.all<{ taskID: number; dayID: number; eventID: number; date: number }>(
+    `SELECT * FROM (SELECT taskID, dayID, eventID, startTime AS date FROM appointmentDays
        WHERE taskID = ?1 AND startTime < ?2 ORDER BY startTime DESC LIMIT ${maxEarlier})
-     UNION ALL SELECT * FROM (SELECT taskID, dayID, startTime AS date FROM appointmentDays
+     UNION ALL SELECT * FROM (SELECT taskID, dayID, eventID, startTime AS date FROM appointmentDays
        WHERE taskID = ?1 AND startTime >= ?2 ORDER BY startTime LIMIT ${maxLater})
      ORDER BY date`,
     taskID,
