@@ -495,9 +495,9 @@ test('replying to another comment asks about the unfinished reply', async ({ pag
   await question.getByRole('button', { name: 'Cancel' }).click()
   await expect(newComment(page)).toHaveText('On my way')
   await second.getByRole('button', { name: 'Reply' }).click()
-  // The app may ignore this click as part of a double click, since it comes soon after the previous one.
+  // The app may ignore a click as part of a double click, since it comes soon after the previous one.
   await expect(async () => {
-    await question.getByRole('button', { name: 'Discard' }).click({ timeout: 1000 })
+    if (await question.isVisible()) await question.getByRole('button', { name: 'Discard' }).click({ timeout: 1000 })
     await expect(question).toBeHidden({ timeout: 1000 })
   }).toPass()
   await expect(newComment(page)).toHaveText('')

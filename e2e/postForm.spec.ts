@@ -183,6 +183,8 @@ test('news that are discarded during an upload are not published', async ({ page
   const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: 'Add file' }).click()
   await (await chooser).setFiles({ name: 'menu.txt', mimeType: 'text/plain', buffer: list })
+  // On a busy machine, the app asks about the unfinished upload before the test has left the form.
+  await page.addLocatorHandler(page.getByRole('button', { name: 'Wait' }), wait => wait.click())
   await page.getByRole('button', { name: 'Send' }).click()
   await page.getByRole('button', { name: 'Back' }).click()
   await page.getByRole('button', { name: 'Discard' }).click()
