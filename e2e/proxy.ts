@@ -7,6 +7,8 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 
 const maxDelayMs = 300
+/** Responses that take longer than this, in seconds, are reported if a test fails. */
+const slowSeconds = 15
 /** Whether this is a static file of the build. Those are never delayed. */
 const isStaticFile = (path: string) => existsSync(fileURLToPath(new URL(`../dist${path}`, import.meta.url)))
 
@@ -25,6 +27,7 @@ function delayOf(requestName: string, count: number, seed: number, delaysAll: bo
 export async function startProxy(seed: number, delaysAll: boolean) {
   let serverAddress: string | undefined
   const requestCounts = new Map<string, number>()
+  const slowRequests: string[] = []
 
   function nextDelay({ method, url }: IncomingMessage): number {
     const path = url!.split('?')[0]!
@@ -44,6 +47,11 @@ export async function startProxy(seed: number, delaysAll: boolean) {
       return
     }
     const { method, headers, url } = clientRequest
+    const startTime = performance.now()
+    clientResponse.on('close', () => {
+      const seconds = Math.round((performance.now() - startTime) / 1000)
+      if (seconds > slowSeconds) slowRequests.push(`${seconds} s: ${method} ${url}`)
+    })
     const delayMs = nextDelay(clientRequest)
     async function forwardResponse(serverResponse: IncomingMessage) {
       if (delayMs) await wait(delayMs)
@@ -67,6 +75,8 @@ export async function startProxy(seed: number, delaysAll: boolean) {
 
   return {
     address: `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`,
+    /** Requests that took long, or whose client left after a long time. */
+    slowRequests,
     /** Forwards all further requests to this server. Without an address, requests fail as if the server were down. */
     forwardTo(address?: string) {
       serverAddress = address

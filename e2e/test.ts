@@ -96,7 +96,7 @@ export const test = base.extend<Fixtures, { host: ReturnType<typeof startHost> }
 
   usesLoginPage: [false, { option: true }],
 
-  hotel: async ({ host }, use) => {
+  hotel: async ({ host }, use, testInfo) => {
     const folder = mkdtempSync(join(tmpdir(), 'hotel-'))
     cpSync(process.env.SEED!, folder, { recursive: true })
     const proxy = await startProxy(trialSeed, trialSeed % 2 === 0)
@@ -120,6 +120,9 @@ export const test = base.extend<Fixtures, { host: ReturnType<typeof startHost> }
       restart: start,
     })
     await stop()
+    if (testInfo.errors.length && proxy.slowRequests.length) {
+      await testInfo.attach('slow requests', { body: proxy.slowRequests.join('\n') })
+    }
     proxy.stop()
     rmSync(folder, { recursive: true, force: true })
   },
