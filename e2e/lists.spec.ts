@@ -113,6 +113,26 @@ test('a saved search filter can be applied to another search', async ({ page, si
   await expect(hits).toHaveText([/^Tap drips/])
 })
 
+test('a filter that opens the list instead of another one does not delete that one', async ({ page, signIn }) => {
+  await signIn('manager', '/tasks')
+  await page.getByRole('button', { name: 'Filter', exact: true }).click()
+  const save = async (title: string) => {
+    await page.getByRole('button', { name: 'Save', exact: true }).click()
+    await page.getByRole('button', { name: title, exact: true }).waitFor()
+  }
+  const opensList = page.getByRole('button', { name: 'Open the list with this filter' })
+  await page.getByLabel('Save these filters as').fill('Early')
+  await save('Early')
+  await opensList.click()
+
+  await page.getByLabel('Save these filters as').fill('Late')
+  await page.getByRole('checkbox', { name: 'instead of “Early”' }).click()
+  await save('Late')
+  await expect(page.getByRole('listitem').filter({ has: opensList })).toHaveText(['Late', 'Early'])
+  await expect(opensList.first()).toHaveAttribute('aria-pressed', 'true')
+  await expect(opensList.last()).toHaveAttribute('aria-pressed', 'false')
+})
+
 test('the back button closes what is open, topmost first, and only then leaves the page', async ({ page, signIn }) => {
   await signIn('reception')
   await page.getByRole('button', { name: 'Menu' }).click()

@@ -75,8 +75,7 @@ function save(db: Database, userID: number, setting: SaveListSettingRequest): nu
   )
   let ID: number | undefined
   if (setting.settingID != null) ID = Number(setting.settingID)
-  // The value 2 overwrites the previous default instead of adding another one. The app sends it whenever the style of a
-  // list changes.
+  // The value 2 overwrites the previous default instead of adding another one. Only older versions of the app send it.
   else if (setting.default === 2) ID = previousDefault?.ID
 
   if (setting.default) db.run(`UPDATE listSettings SET isDefault = 0 WHERE ${ofListSql}`, ...list)
