@@ -2,7 +2,7 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { events } from '@/core/events.ts'
 import { fixedDateText, getTimeText } from '@/core/time/dateTexts.ts'
 import { dayToDate } from '@/core/time/dates.ts'
-import { sameId, ucfirst } from '@/core/text.ts'
+import { includesId, sameId, ucfirst } from '@/core/text.ts'
 import { useAsyncData } from '@/core/requests/useAsyncData.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
@@ -42,7 +42,13 @@ export const etaToString = (minutes: number): string => getTimeText(dayToDate(0,
 
 /** Creates the configuration of a hotel's housekeeping or maintenance, with its own terms for statuses. */
 export function createOperationsConfig(state: SetupState) {
-  const { routines, labels, settings, defaultColors, dailySetupSteps } = state
+  const { labels, settings, defaultColors, dailySetupSteps } = state
+  // The default names, such as "Cleaning", have translations. Names that the hotel has chosen stay as they are.
+  const routines = state.routines.map(routine => ({ ...routine, name: lang.t(routine.name, 'housekeeping') }))
+  const dailySteps = dailySetupSteps.map(step => {
+    const stepRoutines = routines.filter(({ ID }) => includesId(step.involvedRoutines, ID))
+    return { ...step, name: lang.list(stepRoutines.map(({ name }) => name)) }
+  })
   const { basicSettings, wording, colorSettings, creditsWording } = settings
   const findActiveRoutine = (type: string) =>
     routines.findLast(routine => routine.type === type && routine.enabled === '1')
@@ -55,7 +61,7 @@ export function createOperationsConfig(state: SetupState) {
   return {
     routines,
     labels,
-    dailySteps: dailySetupSteps,
+    dailySteps,
     basicSettings,
     /** Whether rooms are inspected after cleaning. */
     inspects,

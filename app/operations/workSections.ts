@@ -37,8 +37,7 @@ export function sectionOfRoom(work: WorkGroup, config: OperationsConfig | undefi
 function routineText({ routineType, routineID }: WorkGroup, config: OperationsConfig | undefined): string {
   if (routineType === 'housekeeping') return lang.t('Housekeeping', 'housekeeping')
   if (routineType === 'inspection') return lang.t('Inspection', 'housekeeping')
-  const name = config?.getRoutineByID(routineID)?.name
-  return name ? lang.t(name, 'housekeeping') : routineType
+  return config?.getRoutineByID(routineID)?.name || routineType
 }
 
 /**

@@ -68,7 +68,7 @@ const historyExport: TableReport<{ workID: Id; startDate: string; endDate: strin
     const columns: Column<RoomHistoryRow>[] = [
       { label: t('Time', 'housekeeping'), width: 18, cell: row => formatter.toLocalDate(row.createTime) },
       { label: t('Room', 'housekeeping'), width: 14, cell: () => roomName },
-      { label: t('Work', 'housekeeping'), width: 20, cell: row => row.routineName },
+      { label: t('Work', 'housekeeping'), width: 20, cell: row => t(row.routineName, 'housekeeping') },
       { label: t('State', 'housekeeping'), width: 26, cell: stateOf },
       { label: t('Name', 'members'), width: 24, cell: row => formatter.person(row.userID) },
       { label: t('Result', 'housekeeping'), width: 50, cell: row => plainText(row.result ?? '') },
