@@ -84,6 +84,22 @@ test('a room is cleaned on a bad connection, rejected with a reason, and cleaned
   await expect(page.getByText('Hair in the shower')).toBeHidden()
 })
 
+test('the list of rooms still shows only the selected hotel after going back from a room', async ({ page, signIn }) => {
+  await signIn('manager', '/housekeeping?mine=1')
+  const hotels = page.getByRole('main').getByRole('button', { name: /^(Seaview Hotel|Hotel am Park) · / })
+  await expect(hotels.filter({ hasText: 'Seaview Hotel' }).first()).toBeVisible()
+  await page.getByRole('button', { name: 'Filter' }).click()
+  await page.getByRole('radio', { name: 'Hotel am Park' }).click()
+  await page.getByRole('button', { name: 'Show list' }).click()
+  await expect(hotels.filter({ hasText: 'Seaview Hotel' })).toHaveCount(0)
+
+  await page.getByRole('main').getByRole('link').first().click()
+  await expect(page).toHaveURL(/detail/)
+  await page.goBack()
+  await expect(hotels.first()).toBeVisible()
+  await expect(hotels.filter({ hasText: 'Seaview Hotel' })).toHaveCount(0)
+})
+
 test('a failed request can be repeated, and hides the rooms only until then', async ({ page, signIn }) => {
   await signIn('housekeeping')
   const houses = '**/getSetupState.json'

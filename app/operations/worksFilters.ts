@@ -22,39 +22,36 @@ const dayFilter = ({ day, isToday, go }: HotelDay): FilterField => ({
   summary: () => (isToday.value ? lang.t('Today', 'housekeeping') : getDateText(dayToDate(day.value))),
 })
 
-/** The option to see the work of all hotels together. */
-interface AllQuorlsOption {
-  isOn: boolean
-  set(isOn: boolean): void
-}
-
-/** Filter for the hotel, if the user works in several. */
-const quorlFilter = ({ flavour, quorls, quorlID, go }: HotelDay, allOption?: AllQuorlsOption): FilterField => ({
+/**
+ * Filter for the hotel, if the user works in several. `inAllHotels` tells whether the page shows the work of all hotels
+ * together. It is undefined if the page can't.
+ */
+const quorlFilter = ({ flavour, quorls, quorlID, go }: HotelDay, inAllHotels?: boolean): FilterField => ({
   params: {},
   input() {
     if (quorls.value.length < 2) return undefined
     const options = quorls.value.map(({ ID, name }) => ({ value: String(ID), label: name }))
     // The value of "All" is empty.
-    if (allOption) options.unshift({ value: '', label: lang.t('All', 'housekeeping') })
+    const offersAll = inAllHotels !== undefined
+    if (offersAll) options.unshift({ value: '', label: lang.t('All', 'housekeeping') })
     return {
       field: { name: 'network', type: 'radio', label: lang.t('Network', 'tasks'), options },
-      value: allOption?.isOn ? '' : String(quorlID.value),
+      value: inAllHotels ? '' : String(quorlID.value),
       write(value: string) {
-        allOption?.set(!value)
-        if (value) void go({ quorlID: value })
+        void go({ quorlID: value || undefined, oneHotel: offersAll && value ? '1' : undefined })
         return {}
       },
     }
   },
   summary() {
-    if (allOption?.isOn || quorlsWithFlavour(flavour).length < 2) return undefined
+    if (inAllHotels || quorlsWithFlavour(flavour).length < 2) return undefined
     return quorls.value.find(({ ID }) => String(ID) === String(quorlID.value))?.name
   },
 })
 
 /** The filters of a page in addition to day and hotel. */
 interface PageFilters {
-  all?: () => AllQuorlsOption
+  inAllHotels?: () => boolean
   more: () => FilterField[]
   texts: () => FilterParams
   set(changes: Partial<FilterParams>): void
@@ -66,9 +63,9 @@ interface PageFilters {
  * these two.
  */
 export function worksFilters(hotelDay: HotelDay, pageFilters: PageFilters): ListFilters {
-  const { all, more, texts, set, reset } = pageFilters
+  const { inAllHotels, more, texts, set, reset } = pageFilters
   return {
-    fields: computed(() => [dayFilter(hotelDay), ...more(), quorlFilter(hotelDay, all?.())]),
+    fields: computed(() => [dayFilter(hotelDay), ...more(), quorlFilter(hotelDay, inAllHotels?.())]),
     texts: computed(texts),
     chosen: computed(() => ({})),
     set(changes) {
