@@ -42,6 +42,23 @@ test(
   },
 )
 
+test('the calendar opens with the default filter, whatever was selected last', async ({ page, signIn }) => {
+  await signIn('reception', '/calendar')
+  const summary = page.getByText(/Calendars: \d+ of \d+/)
+  await page.getByRole('button', { name: 'Filter' }).click()
+  await page.getByRole('checkbox', { name: 'Weddings and functions' }).click()
+  await page.getByLabel('Save these filters as').fill('No weddings')
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await page.getByRole('button', { name: 'Open the list with this filter' }).click()
+  await expect(page.getByRole('button', { name: 'Open the list with this filter', pressed: true })).toBeVisible()
+  await page.getByRole('button', { name: 'Reset' }).click()
+  await page.getByRole('button', { name: 'Show list' }).click()
+  await expect(page.getByText('All calendars')).toBeVisible()
+
+  await page.reload()
+  await expect(summary).toBeVisible()
+})
+
 test('an invited user finds an appointment with the search, accepts it, and then declines', async ({
   page,
   signIn,
