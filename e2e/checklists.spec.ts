@@ -343,6 +343,9 @@ test('checkpoints in a fixed order: tags prove where the user is, and lead to th
   await expect(checklist.getByRole('alert')).toContainText('You scanned the wrong tag.')
   await hold('stop1')
   await expect(checklist.getByText('Next: Car park')).toBeVisible()
+  // A tag that is scanned too early leads to the item that comes first.
+  await hold('stop3')
+  await expect(row(checklist, 'Main door')).toContainText('must be completed in sequential order')
   await checklist.getByRole('checkbox', { name: 'Barrier closed' }).click()
   await expect(row(checklist, 'Barrier closed')).toContainText('must be completed in sequential order')
   // If the answer is rejected, its text and its photo stay.

@@ -5,6 +5,7 @@ import { scanCode, showUnknownCode } from '@/ui/scan/scanCode.ts'
 import type { Quest } from '@api/tasks/checklists.ts'
 import { needsNfc, needsTag } from '@api/tasks/quests.ts'
 import { onScopeDispose, ref } from 'vue'
+import { orderMessage } from './answers/questOrder.ts'
 import { checkpointFor, parseTagCode } from './checkpointScan.ts'
 import type { ShownChecklist } from './useChecklist.ts'
 
@@ -22,16 +23,30 @@ export async function startNfcReader(): Promise<string> {
 /** Error text for devices without NFC. If a checkpoint requires an NFC tag, there is no other way to reach it. */
 export const noNfcText = () => lang.t('This device can’t read NFC tags. Please use a phone that can.', 'checklist')
 
-/** Marks checkpoints as reached when their NFC tag or QR code is scanned. */
-export function useTagScan(checklist: ShownChecklist) {
+const vibrateForError = () => vibrate(100, 200, 100, 200, 100)
+
+/**
+ * Marks checkpoints as reached when their NFC tag or QR code is scanned. `scrollToNext` is called if another item has to
+ * be answered first.
+ */
+export function useTagScan(checklist: ShownChecklist, scrollToNext: () => unknown) {
   /** Whether the last scanned tag belongs to another place. */
   const isWrong = ref(false)
 
+  /** Explains at the next open item why the scan had no effect. */
+  function explainOrder() {
+    const { next, complaints, list } = checklist
+    if (!next) return
+    vibrateForError()
+    complaints[next.ID!] = [orderMessage(list, next)]
+    scrollToNext()
+  }
+
   function reachCheckpoint(tag: ScannedTag) {
     const checkpoint = checkpointFor(tag, checklist.list)
-    if (!checkpoint) return
     isWrong.value = checkpoint === 'wrong'
-    if (checkpoint === 'wrong') return vibrate(100, 200, 100, 200, 100)
+    if (!checkpoint) return explainOrder()
+    if (checkpoint === 'wrong') return vibrateForError()
     vibrate(50)
     checklist.give(checkpoint, { state: 'done' })
   }
