@@ -305,6 +305,16 @@ test('with pre-assignment, users can accept open work and decline it again', asy
   expect(describeWorks(await mine(ben))).toEqual(['Lift 0 open', 'Pump 0 open'])
 })
 
+test('with pre-assignment, work can also be reassigned after its only recipient has left', async () => {
+  const { ann, ben, enter, mine, db, get } = await openRounds({ preAssignment: true, defaultTaskRecipients: ['u_4'] })
+  const [lift] = await mine(enter(4))
+  const recipients = async () => (await get(`/ppm/workGroups/${lift!.ID}/possibleRecipients`, { ...ann })).json()
+  expect(await recipients()).toMatchObject({ possibleRecipients: [{ ID: 4 }] })
+  db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 4")
+  expect(describeWorks(await mine(ben))).toEqual(['Lift 0 open', 'Pump 0 open'])
+  expect(await recipients()).toMatchObject({ possibleRecipients: [{ ID: 2 }] })
+})
+
 test('if planning fails in one hotel, the others are still planned', async () => {
   const { db } = await createRoomTestHotel()
   db.run("INSERT INTO workModules (quorlID, flavour) VALUES (2, 'housekeeping')")

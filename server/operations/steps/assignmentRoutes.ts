@@ -115,12 +115,18 @@ function listPossibleRecipients(
 ): Answer & { possibleRecipients: { ID: Id }[] } {
   const { db } = request.server
   const work = openWork(request, request.params.ID, 'manage')
+  const recipientIDs = possibleRecipients(db, work)
+  if (!recipientIDs.length) {
+    // If no recipients are set, or all of them have left, everyone who does this routine can get the work.
+    const { creditsCapacity } = readStaffLoad(db, work.routineID, work.quorlID, work.day)
+    return { success: true, possibleRecipients: Object.keys(creditsCapacity).map(ID => ({ ID: Number(ID) })) }
+  }
   const absences = db.all<{ userID: number }>(
     'SELECT userID FROM absences WHERE ? BETWEEN startTime AND endTime',
     noonOf(db, work.quorlID, work.day),
   )
   const absentIDs = new Set(absences.map(({ userID }) => userID))
-  const presentIDs = possibleRecipients(db, work).filter(ID => !absentIDs.has(ID))
+  const presentIDs = recipientIDs.filter(ID => !absentIDs.has(ID))
   return { success: true, possibleRecipients: presentIDs.map(ID => ({ ID })) }
 }
 
