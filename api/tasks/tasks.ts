@@ -210,6 +210,8 @@ export interface TaskListRequest {
   filter?: 'my' | 'all' | 'observed' | 'byMe' | 'forMe'
   showDone?: Flag
   showExpired?: Flag
+  /** Return only the first open occurrence of each series. */
+  firstOccurrenceOnly?: Flag
   type?: string
   state?: string
   categoryID?: Id

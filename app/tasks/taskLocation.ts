@@ -1,6 +1,6 @@
 import { roomLocations, type CategoryTree } from '@/core/org/trees.ts'
 import type { Id } from '@api/common.ts'
-import type { TaskEvent } from '@api/tasks/tasks.ts'
+import type { TaskEvent, TaskListRequest } from '@api/tasks/tasks.ts'
 import { kindOf } from './taskKinds.ts'
 
 type LocatedEntry = Pick<TaskEvent, 'categoryID' | 'catName' | 'catExtra' | 'locationID' | 'locName' | 'locExtra'>
@@ -25,3 +25,13 @@ export const locationText = ({ locationID, locName, locExtra }: LocatedEntry) =>
 
 export const categoryText = (entry: LocatedEntry & Pick<TaskEvent, 'type' | 'quorlID'>) =>
   joined([nameOf(kindOf(entry.type, entry.quorlID).tree, entry.categoryID, entry.catName), entry.catExtra], ' ')
+
+/** Returns the request for the open entries at a location, the latest first, so that nothing is reported twice. */
+export const openEntriesAt = (locationID: Id): TaskListRequest => ({
+  filter: 'all',
+  locationID,
+  showDone: '0',
+  sort: 'createTimeDesc',
+  // All occurrences of a daily repair would leave no space for the others.
+  firstOccurrenceOnly: '1',
+})

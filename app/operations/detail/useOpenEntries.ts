@@ -4,6 +4,7 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { useAsyncData } from '@/core/requests/useAsyncData.ts'
 import { membership } from '@/core/people/membership.ts'
 import { sameId } from '@/core/text.ts'
+import { openEntriesAt } from '@/tasks/taskLocation.ts'
 import type { Id } from '@api/common.ts'
 import type { ItemRef } from '@api/entries/notifications.ts'
 import type { TaskEvent, TaskListAnswer, TaskListRequest } from '@api/tasks/tasks.ts'
@@ -45,8 +46,7 @@ export function useOpenEntries(work: () => WorkDetails | undefined) {
   async function loadEntries(): Promise<TaskEvent[]> {
     const currentWork = work()
     if (currentWork?.workUnit.type !== 'location') return []
-    const locationID = currentWork.workUnit.objID
-    const request: TaskListRequest = { filter: 'all', locationID, showDone: '0', sort: 'createTimeDesc' }
+    const request = openEntriesAt(currentWork.workUnit.objID)
     const lists = await Promise.all(listPathsOf(currentWork.quorlID).map(path => loadList(path, request)))
     return lists.flat()
   }

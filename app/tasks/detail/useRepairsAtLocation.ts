@@ -2,8 +2,9 @@ import { afterPaint } from '@/core/afterPaint.ts'
 import { roomLocations } from '@/core/org/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { sameId } from '@/core/text.ts'
-import type { TaskEvent, TaskListAnswer, TaskListRequest } from '@api/tasks/tasks.ts'
+import type { TaskEvent, TaskListAnswer } from '@api/tasks/tasks.ts'
 import { shallowRef, watch, type ShallowRef } from 'vue'
+import { openEntriesAt } from '../taskLocation.ts'
 
 /** Returns open repairs at the same location: one of them may be about the same problem. */
 export function useRepairsAtLocation(entry: Readonly<ShallowRef<TaskEvent | undefined>>) {
@@ -18,7 +19,7 @@ export function useRepairsAtLocation(entry: Readonly<ShallowRef<TaskEvent | unde
     const level = Number(roomLocations.find(locationID)?.level ?? 1)
     if (level === 1) return
 
-    const request: TaskListRequest = { filter: 'all', locationID, showDone: '0', sort: 'createTimeDesc' }
+    const request = openEntriesAt(locationID)
     const answer = await ajax('tasks2/repairs.json', { quiet: true }).post<TaskListAnswer>(request)
     const repairs = answer.events ?? []
     otherRepairs.value = repairs.filter(({ taskID }) => !sameId(taskID, entry.value?.taskID))

@@ -1,8 +1,9 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { useAsyncData } from '@/core/requests/useAsyncData.ts'
 import type { Id } from '@api/common.ts'
-import type { TaskEvent, TaskListAnswer, TaskListRequest } from '@api/tasks/tasks.ts'
+import type { TaskEvent, TaskListAnswer } from '@api/tasks/tasks.ts'
 import { watch } from 'vue'
+import { openEntriesAt } from '../taskLocation.ts'
 import { isTask } from './taskForm.ts'
 import type { TaskFormApi } from './useTaskForm.ts'
 
@@ -17,7 +18,7 @@ export function usePossibleDuplicates({ form: { values }, type, kind, isNew }: T
   /** Loads open entries with this location and category. If there are none, the category doesn't matter. */
   async function load(locationID: Id, categoryID?: Id): Promise<TaskEvent[]> {
     const { tool } = kind.value
-    const request: TaskListRequest = { filter: 'all', locationID, showDone: '0', sort: 'createTimeDesc' }
+    const request = openEntriesAt(locationID)
     if (categoryID) {
       request.categoryID = categoryID
       if (tool?.categoryTreeKey) request[`${tool.categoryTreeKey}ID`] = categoryID

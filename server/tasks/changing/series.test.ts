@@ -340,6 +340,7 @@ test('repairs can repeat, even if they were created without repeating', async ()
     'Changed',
     'Changed',
   ])
+  expect(await titles(ben, { filter: 'all', firstOccurrenceOnly: '1' }, 'tasks2/repairs.json')).toEqual(['Changed'])
 })
 
 test('new occurrences get the files of the series, even if the first one was deleted', async () => {
