@@ -99,7 +99,7 @@ export function finishText({ type, options, recipients }: Pick<TaskEvent, 'type'
   const { section } = kindOf(type)
   if (options.finishType === 'coop') return lang.t('The recipients can complete the task cooperatively.', 'tasks')
   if (options.finishType === 'one') {
-    const count = recipients.length
+    const count = activeRecipients({ recipients }).length
     return lang.tn('One of %count people will do it', 'One of %count people will do it', count, 'tasks', {
       '%count': count,
     })
