@@ -3,7 +3,7 @@ import { freeTag, type TagInputItem } from '@/core/people/recipients.ts'
 import { assetTypes, roomLocations } from '@/core/org/trees.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { FormEntry, FormField } from '@/ui/forms/formFields.ts'
+import { needsWholeNumber, type FormEntry, type FormField } from '@/ui/forms/formFields.ts'
 import { formFieldOf } from '@/ui/forms/genericFields.ts'
 import { formulateCustomFieldsValues, type CustomFieldInput } from '@/tasks/types/dataTypes.ts'
 import {
@@ -252,6 +252,13 @@ function meterFields(values: AssetForm, configuration?: AssetConfiguration): For
     },
     { name: 'counterValue', type: 'number', min: 0, required: true, label: lang.t('First reading', 'asset') },
     { name: 'counterFactor', type: 'number', min: 0, label: lang.t('Conversion factor', 'asset') },
-    { name: 'decimalCount', type: 'number', min: 0, max: 6, label: lang.t('Number of decimals', 'asset') },
+    {
+      name: 'decimalCount',
+      type: 'number',
+      min: 0,
+      max: 6,
+      check: needsWholeNumber,
+      label: lang.t('Number of decimals', 'asset'),
+    },
   ]
 }

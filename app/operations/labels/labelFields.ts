@@ -1,6 +1,7 @@
 import { lang } from '@/i18n/lang.ts'
 import {
   isInvalidValue,
+  needsWholeNumber,
   type FieldOption,
   type FormEntry,
   type FormField,
@@ -194,6 +195,7 @@ function ruleFields(
           required: true,
           min: 0,
           max: 1439,
+          check: needsWholeNumber,
         },
       ]
     case 'interval':

@@ -1,3 +1,4 @@
+import { lang } from '@/i18n/lang.ts'
 import type { TagInputItem } from '@/core/people/recipients.ts'
 import type { CategoryTree } from '@/core/org/trees.ts'
 import type { Id } from '@api/common.ts'
@@ -116,3 +117,7 @@ export function isInvalidValue(value: unknown, { min = -Infinity, max = Infinity
   if (typeof value === 'number') return !(value >= min && value <= max)
   return value instanceof Object && (Object.values(value).some(Number.isNaN) || endsBeforeStart(value))
 }
+
+/** Returns an error text if the number isn't whole. */
+export const needsWholeNumber = (value: number | null) =>
+  !Number.isInteger(value) && lang.t('No valid number!', 'checklist')
