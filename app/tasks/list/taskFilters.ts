@@ -5,6 +5,7 @@ import { hasValue } from '@/core/text.ts'
 import { membership } from '@/core/people/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import {
+  flagFilterField,
   selectFilterField,
   linkFilterField,
   treeFilterField,
@@ -135,6 +136,18 @@ export const parkingFilter = () =>
       : { otherwise: 'notParked', inSummary: 'always' }),
     folded: true,
   })
+
+/**
+ * Whether to list tasks that are overdue since before today. If they are hidden, the summary of the filters says so. The
+ * list of a single series always contains them.
+ */
+export const overdueFilter = (): FilterField => ({
+  ...flagFilterField({ name: 'showExpired', label: lang.t('Always show overdue tasks', 'tasks'), otherwise: true }),
+  summary({ showExpired, taskGroupID }) {
+    const isHidden = showExpired === '0' && !taskGroupID
+    return isHidden ? lang.labelled(lang.t('Overdue', 'tasks'), lang.t('No', 'tasks')) : undefined
+  },
+})
 
 export const locationFilter = () =>
   treeFilterField({ name: 'locationID', label: lang.t('Filter location', 'tasks'), tree: roomLocations })

@@ -1,13 +1,7 @@
 import { quorls } from '@/core/org/quorls.ts'
 import { guestRequestTypes, repairType, taskCategories } from '@/core/org/trees.ts'
 import { lang } from '@/i18n/lang.ts'
-import {
-  flagFilterField,
-  treeFilterField,
-  periodFilterField,
-  quorlFilterField,
-  textFilterField,
-} from '@/ui/list/filterFields.ts'
+import { treeFilterField, periodFilterField, quorlFilterField, textFilterField } from '@/ui/list/filterFields.ts'
 import type { ListDescription } from '@/ui/list/listDescription.ts'
 import type { TmToolRecord } from '@api/org/directory.ts'
 import { areas } from '@api/org/entryTypes.ts'
@@ -26,6 +20,7 @@ import { taskKey } from '../useTaskActions.ts'
 import {
   chartFilters,
   locationFilter,
+  overdueFilter,
   seriesFilter,
   parkingFilter,
   personFilter,
@@ -70,7 +65,7 @@ const tasksList = (): TaskList => ({
     ...chartFilters(),
     roleFilter('my'),
     statusFilter(),
-    flagFilterField({ name: 'showExpired', label: lang.t('Always show overdue tasks', 'tasks'), otherwise: true }),
+    overdueFilter(),
     taskTypeFilter(),
     periodFilterField({ from: -14, to: 3 }),
     locationFilter(),
