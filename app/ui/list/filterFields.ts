@@ -39,8 +39,8 @@ export interface FilterField {
   input?(texts: FilterParams): FilterInput | undefined
   /** Describes the active filter in a few words. Returns undefined if it doesn't filter anything. */
   summary?(texts: FilterParams): string | undefined
-  /** Whether a parameter in the address is valid. An invalid one is ignored. */
-  isReadable?(text: string): boolean
+  /** Whether a parameter in the address is valid. An invalid one is ignored. `name` is that of the parameter. */
+  isReadable?(text: string, name: string): boolean
   /**
    * Whether this filter is separate from the others, such as a search term: it is neither saved nor reset with them.
    */
@@ -213,7 +213,7 @@ interface PersonSettings {
   also?: DependentParams<TagInputItem | undefined>
 }
 
-/** A filter by a user or a group. */
+/** A filter by a user or a group. One that no longer exists is ignored: otherwise the list would be empty. */
 export function personFilterField({ label, names = ['userID', 'groupID'], type, also }: PersonSettings): FilterField {
   const [userParam, groupParam] = names
   function selectedItems(texts: FilterParams): TagInputItem[] {
@@ -224,6 +224,11 @@ export function personFilterField({ label, names = ['userID', 'groupID'], type, 
   }
   return {
     params: { [userParam]: '', [groupParam]: '' },
+    isReadable(ID, name) {
+      // Until the directory is loaded, every ID counts as valid.
+      if (!ID || !quorls.get()) return true
+      return name === groupParam ? Boolean(quorls.getGroup(ID)) : !people.isRemoved(ID)
+    },
     input: texts => ({
       field: {
         name: userParam,

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { buildDirectory, quorls } from '@/core/org/quorls.ts'
 import { createTree, type Tree } from '@/core/org/trees.ts'
 import {
   selectFilterField,
@@ -6,6 +7,7 @@ import {
   linkFilterField,
   treeFilterField,
   orderFilterField,
+  personFilterField,
   periodFilterField,
   searchFilterField,
   textFilterField,
@@ -87,6 +89,16 @@ it('ignores a type that has been deleted, once the types are loaded', () => {
   }
   expect(chosen()).toEqual(['6', '7'])
   expect(chosen({ 1: { ID: 5, name: 'Hotel', children: [{ ID: 6, name: 'Taps' }] } })).toEqual(['6', ''])
+})
+
+it('ignores a group that has been deleted, once the directory is loaded', () => {
+  const person = personFilterField({ label: 'Person or group', type: 'TASK' })
+  const parsed = () => ['6', '7'].map(groupID => parseFilterParams([person], { groupID }).groupID)
+  expect(parsed()).toEqual(['6', '7'])
+  const groups = { 6: { ID: 6, name: 'Kitchen', quorlID: 1, isPublic: 1 as const } }
+  const hotel = { ID: 1, name: 'Seaview', products: [] }
+  quorls.set(buildDirectory({ quorls: [hotel], users: {}, groups, quorl2user: {}, group2user: {} }))
+  expect(parsed()).toEqual(['6', ''])
 })
 
 it('offers a filter that depends on another one, and changes both', () => {

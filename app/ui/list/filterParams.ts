@@ -14,7 +14,7 @@ export function parseFilterParams(fields: Fields, query: Record<string, unknown>
   for (const { params, isReadable } of fields) {
     for (const [name, defaultText] of Object.entries(params)) {
       const text = query[name]
-      const isValid = typeof text === 'string' && (isReadable?.(text) ?? true)
+      const isValid = typeof text === 'string' && (isReadable?.(text, name) ?? true)
       filterParams[name] = isValid ? text : defaultText
     }
   }
