@@ -1,5 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
-import type { FieldOption, FormEntry, FormField } from '@/ui/forms/formFields.ts'
+import { needsWholeNumber, type FieldOption, type FormEntry, type FormField } from '@/ui/forms/formFields.ts'
 import { periodOrderError } from '@/ui/inputs/periodText.ts'
 import type { Id } from '@api/common.ts'
 import type { Lock } from '@api/org/entryTypes.ts'
@@ -113,6 +113,7 @@ function archiveFields(values: PostForm, context: FieldContext): FormField<PostF
           required: true,
           min: 1,
           max: 1000,
+          check: needsWholeNumber,
         },
       ]
     default:
