@@ -45,3 +45,19 @@ test('a room that is closed is neither printed on the list nor counted as not do
   const rows = await allOf('rows' in report ? report.rows : [])
   expect(rows.map(([, , done]) => done)).toEqual(['0 / 1', '0 / 1'])
 })
+
+test('the list leaves out notes that the hotel hides from its staff', async () => {
+  const { app, db, ann, mine, today } = await createRoomTestHotel()
+  db.run("UPDATE stays SET traces = 'Late meeting', guestNotes = 'Afraid of dogs'")
+  await mine(ann, 1)
+  const reader = reportContext({ server: app, session: backgroundSession(db, 1) })
+  async function printedNotes() {
+    const list = await dayList.content(reader, { quorlID: 1, pdfOption: {}, day: dayText(today) })
+    const printed = JSON.stringify(await allOf('parts' in list ? list.parts : []))
+    return ['Late meeting', 'Afraid of dogs'].filter(note => printed.includes(note))
+  }
+  expect(await printedNotes()).toEqual(['Late meeting', 'Afraid of dogs'])
+  const settings = { basicSettings: { hideGuestNotes: true } }
+  db.run("UPDATE workModules SET settings = ? WHERE flavour = 'housekeeping'", JSON.stringify(settings))
+  expect(await printedNotes()).toEqual(['Late meeting'])
+})
