@@ -100,11 +100,13 @@ export function timelineOf(input: TimelineInput): Timeline | undefined {
       const end = Math.min(endTime, axis.endTimestamp)
       return bubbleOf('pause', { unitName: '', begin, end }, axis, now)
     })
-    bubbles.set(userID, [
-      ...workBubbles,
-      // Leave out breaks that are too short to see, or outside of the axis.
-      ...breakBubbles.filter(({ duration }) => duration > 1),
-    ])
+    // Leave out breaks that are too short to see, or outside of the axis.
+    const visibleBreaks = breakBubbles.filter(({ duration }) => duration > 1)
+    // The arrow keys and screen readers go through the bars in this order.
+    bubbles.set(
+      userID,
+      [...workBubbles, ...visibleBreaks].sort((a, b) => a.begin - b.begin),
+    )
   }
   return { ...axis, hours: hoursOf(axis), bubbles }
 }
