@@ -59,4 +59,6 @@ export interface ActionBoxValue {
   label?: string
   type: 'bool' | 'string' | 'text' | 'time' | 'user_group' | 'number' | 'tree' | 'select' | 'tmEvent' | 'handover'
   value: unknown
+  /** Key of the tree that the value is from, for the type "tree". */
+  key?: string
 }

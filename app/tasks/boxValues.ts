@@ -36,10 +36,10 @@ const nameOf = ({ type, ID }: { type: string; ID: Id }) =>
   type === 'user' ? people.fromName(ID) : people.getGroupName(ID)
 
 /** Formats the value of a custom field as text. Types that need more than text have their own components. */
-export function valueText({ type, value }: ActionBoxValue): string {
+export function valueText({ type, value, key }: ActionBoxValue): string {
   if (type === 'number') return lang.number(String(value ?? ''))
   if (type === 'bool') return hasValue(value) ? '✓' : '✗'
-  if (type === 'tree') return parseTreeJson(value)
+  if (type === 'tree') return parseTreeJson(value, key)
   if (type === 'user_group') return lang.list(parseJson<{ type: string; ID: Id }>(value).map(nameOf))
   return String(value ?? '')
 }

@@ -29,13 +29,14 @@ const isSet = (value: unknown) => value !== undefined && value !== null && value
 
 /** Returns the fields that have a value, as the detail page shows them. */
 function filledFields(fields: GenericField[], valueOf: (name: string) => unknown): ActionBoxValue[] {
-  const filled = fields.filter(field => isSet(valueOf(field.name)))
+  const filled = fields.filter(field => field.type !== 'hidden' && isSet(valueOf(field.name)))
   return filled.map(field => {
     const value = valueOf(field.name)
     return {
       label: field.label ?? field.name,
       type: shownTypes.find(type => type === field.type) ?? 'string',
       value: typeof value === 'object' ? JSON.stringify(value) : value,
+      key: field.type === 'tree' ? field.meta?.key : undefined,
     }
   })
 }
