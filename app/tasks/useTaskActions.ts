@@ -1,5 +1,5 @@
 import { events } from '@/core/events.ts'
-import { isNetworkError } from '@/core/requests/errors.ts'
+import { isNetworkError, isNotAccessible } from '@/core/requests/errors.ts'
 import { pendingChanges } from '@/core/offline/pendingChanges.ts'
 import { optimisticUpdateOrThrow } from '@/core/requests/optimisticUpdate.ts'
 import { user } from '@/core/session/user.ts'
@@ -113,6 +113,8 @@ interface ActionContext {
   sendFirst?(): Promise<boolean>
   /** Called if the server has rejected an action. */
   reload(): unknown
+  /** Whether the page itself tells the user that the entry was deleted, once `reload` has found out. */
+  reportsDeletion?: boolean
   /** Called after an action has succeeded. */
   taken?(): unknown
 }
@@ -121,7 +123,7 @@ interface ActionContext {
  * Sends status actions, such as accepting or finishing a task. The expected status is shown immediately, and undone
  * with an error message if the server rejects the action. Each entry takes one action at a time.
  */
-export function useTaskActions({ show, latest, sendFirst, reload, taken }: ActionContext) {
+export function useTaskActions({ show, latest, sendFirst, reload, reportsDeletion, taken }: ActionContext) {
   const busy = shallowReactive(new Set<string>())
   /** Reminders that were sent from this page: nobody is reminded twice. */
   const reminded = shallowReactive(new Set<string>())
@@ -139,7 +141,8 @@ export function useTaskActions({ show, latest, sendFirst, reload, taken }: Actio
       }
       void taken?.()
     } catch (failure) {
-      void errorHandler.errorMessage(failure)
+      const isReportedByPage = reportsDeletion && isNotAccessible(failure)
+      if (!isReportedByPage) void errorHandler.errorMessage(failure)
       if (!isNetworkError(failure)) void reload()
     }
   }
