@@ -30,6 +30,19 @@ test('the overview by sections keeps its filter and its position after opening a
   await expect(outOfOrder).not.toHaveCount(0)
 })
 
+test('after changing to another hotel, the overview shows rooms of all types', async ({ page, signIn }) => {
+  await signIn('manager', '/housekeeping/overview?overviewType=sections&selectedQuorl=1')
+  const rooms = page.getByRole('main').locator('[data-room]')
+  await expect(rooms.first()).toBeVisible()
+  await page.getByRole('button', { name: 'Filter' }).click()
+  const filters = page.getByRole('dialog')
+  await filters.getByLabel('Room type').selectOption('Suite')
+  await expect(rooms.filter({ hasText: /^102/ })).toHaveCount(0)
+  await filters.getByRole('radio', { name: 'Hotel am Park' }).click()
+  await expect(page).toHaveURL(/selectedQuorl=2/)
+  await expect(rooms.filter({ hasText: /^102/ })).toHaveCount(1)
+})
+
 test('unassigned rooms can be assigned; a part that fails to load is reported, and the rest is shown', async ({
   page,
   hotel,

@@ -12,9 +12,12 @@ import { useRoomActions } from './useRoomActions.ts'
 /** State of the overview of a day, shared by its phone and desktop layouts. */
 export function useShownDay(flavour: Flavour) {
   const hotelDay = useHotelDay(flavour, overviewQuorls)
-  const { config, go } = hotelDay
+  const { config, go, quorlID } = hotelDay
   const overview = useOverview(hotelDay)
   const { types, type, answers, filter } = overview
+
+  // Each hotel has its own room types and users. Those of another one would match no room.
+  watch(quorlID, () => Object.assign(filter, { settingGroup: '', userID: undefined }))
 
   /**
    * The view that is rendered. It follows the selected tab after the next paint, so that the tab reacts immediately.
