@@ -81,6 +81,21 @@ it('shows the last of several notes, which all have the time of their answer', (
   expect(answerLookup(api([notes[0]!]), local, 5)(quests[1]!).comment).toBe('Drips a lot')
 })
 
+it('shows the current follow-up entry of an answer, also to the user who created it', () => {
+  const problem = response(2, 'problem', 100)
+  const link = { meta: { itemType: 'repair' as const, itemID: 7 }, formerResponse: problem }
+  const followUp = (stateString: string) => {
+    const value = { taskID: 7, stateString }
+    return { type: 'tmEvent' as const, value }
+  }
+  const created: QuestResponse = { ...problem, ...link, item: followUp('pending') }
+  const local = confirm(noLocalAnswers, waits(2, 'problem', 100), [created])
+  const shownItem = (loaded: QuestResponse) => answerLookup(api([loaded]), local, 5)(quests[1]!).item
+  expect(shownItem(problem)).toEqual(followUp('pending'))
+  expect(shownItem({ ...created, item: followUp('done') })).toEqual(followUp('done'))
+  expect(shownItem({ ...created, item: undefined })).toBeUndefined()
+})
+
 it.each([
   ['a recipient sees their own answer', 5, 'unset'],
   ['another recipient sees theirs', 6, 'done'],

@@ -46,6 +46,13 @@ type PartialResponse = Partial<QuestResponse>
 const contentOf = ({ state, response, comment, activeUserID, createTime }: PartialResponse) =>
   [state, response ?? '', comment ?? '', activeUserID, createTime].join('\n')
 
+/** Returns a text for comparing the follow-up entries and files of two answers. Adding one doesn't change the time. */
+const additionsOf = ({ meta, attachements = [] }: PartialResponse) =>
+  [meta?.itemType, meta?.itemID, meta?.dayID, ...attachements.map(({ ID }) => ID)].join('\n')
+
+const isSameAnswer = (a: PartialResponse, b: PartialResponse) =>
+  contentOf(a) === contentOf(b) && additionsOf(a) === additionsOf(b)
+
 /**
  * Whether an answer confirmed by the server is newer than the one in the loaded entry. Comparing the times isn't
  * enough: two answers may be from the same second, and device clocks differ.
@@ -55,6 +62,8 @@ export function isNewer(
   loadedAnswer: PartialResponse | undefined,
 ): boolean {
   if (!loadedAnswer) return true
+  // The loaded entry has the current status of the follow-up entry, or none if that was deleted.
+  if (isSameAnswer(response, loadedAnswer)) return false
   const isReplaced = [response.formerResponse, ...replaced].some(
     previous => previous && contentOf(previous) === contentOf(loadedAnswer),
   )
