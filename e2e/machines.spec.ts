@@ -164,6 +164,19 @@ test('a draft about a machine survives a reload, and changes that machine', asyn
   expect(page.url()).toContain('/assets/detail/1')
 })
 
+test('a deleted machine disappears from the list', async ({ page, signIn }) => {
+  await signIn('admin', '/assets')
+  const machine = page.getByRole('main').getByRole('link', { name: /Car park barrier/ })
+  await machine.click()
+  await expect(page).toHaveURL(/assets\/detail\/\d+/)
+  await page.getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
+  await expect(page).toHaveURL(/assets$/)
+  await expect(page.getByRole('link', { name: /Water meter/ })).toBeVisible()
+  await expect(machine).toHaveCount(0, { timeout: 5000 })
+})
+
 test('without any asset type, the form links to where types are created', async ({ page, hotel, signIn }) => {
   hotel.sql("DELETE FROM treeNodes WHERE tree = 'assetTypes' AND parentID IS NOT NULL")
   // The user's permissions arrive only after the tap.

@@ -36,6 +36,7 @@ export const findAsset = (db: Database, ID: number) => db.get<AssetRow>('SELECT 
 const dateText = (day: Day | null): string => (day === null ? '' : formatDay(day))
 
 export const assetRecord = (row: AssetRow, dataTypeID = 0): Asset => ({
+  type: 'asset',
   ID: row.ID,
   quorlID: row.quorlID,
   name: row.name,
