@@ -11,12 +11,7 @@ export const router = createRouter({
   history: createWebHashHistory('/#!'),
   routes: [],
   /** A new page starts at the top; going back restores the scroll position. */
-  scrollBehavior(to, from, left) {
-    if (left) return left
-    // `RichText` scrolls to the heading in an address, such as "#h3".
-    const opensHeading = /^#h\d/.test(to.hash)
-    return to.path === from.path || opensHeading ? undefined : { top: 0 }
-  },
+  scrollBehavior: (to, from, left) => left ?? (to.path === from.path ? undefined : { top: 0 }),
 })
 
 /** The route part of the page's address: path and query. */
