@@ -11,8 +11,7 @@ test('new labels are available while the app is running, and only configurations
   })
   const labels = [{ ID: 1, name: 'Cot' }]
   const settings = { basicSettings: {}, wording: {}, colorSettings: {}, creditsWording: '' }
-  const state = { success: true, routines: [], dailySetupSteps: [], settings, labels }
-  const fetched = vi.fn(() => Promise.resolve(Response.json(state)))
+  const fetched = vi.fn(() => Promise.resolve(Response.json({ success: true, routines: [], settings, labels })))
   vi.stubGlobal('fetch', fetched)
   const [left, shown] = scopes.map((scope, at) =>
     scope.run(() => useOperationsConfig({ quorlID: 1, day: 20_000 + at, flavour: 'housekeeping' })),

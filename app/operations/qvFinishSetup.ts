@@ -2,7 +2,7 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { events } from '@/core/events.ts'
 import { fixedDateText, getTimeText } from '@/core/time/dateTexts.ts'
 import { dayToDate } from '@/core/time/dates.ts'
-import { includesId, sameId, ucfirst } from '@/core/text.ts'
+import { sameId, ucfirst } from '@/core/text.ts'
 import { useAsyncData } from '@/core/requests/useAsyncData.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
@@ -42,13 +42,7 @@ export const etaToString = (minutes: number): string => getTimeText(dayToDate(0,
 
 /** Creates the configuration of a hotel's housekeeping or maintenance, with its own terms for statuses. */
 export function createOperationsConfig(state: SetupState) {
-  const { labels, settings, defaultColors, dailySetupSteps } = state
-  // The default names, such as "Cleaning", have translations. Names that the hotel has chosen stay as they are.
-  const routines = state.routines.map(routine => ({ ...routine, name: lang.t(routine.name, 'housekeeping') }))
-  const dailySteps = dailySetupSteps.map(step => {
-    const stepRoutines = routines.filter(({ ID }) => includesId(step.involvedRoutines, ID))
-    return { ...step, name: lang.list(stepRoutines.map(({ name }) => name)) }
-  })
+  const { routines, labels, settings, defaultColors, dailySetupSteps } = state
   const { basicSettings, wording, colorSettings, creditsWording } = settings
   const findActiveRoutine = (type: string) =>
     routines.findLast(routine => routine.type === type && routine.enabled === '1')
@@ -61,7 +55,7 @@ export function createOperationsConfig(state: SetupState) {
   return {
     routines,
     labels,
-    dailySteps,
+    dailySteps: dailySetupSteps,
     basicSettings,
     /** Whether rooms are inspected after cleaning. */
     inspects,
@@ -136,9 +130,8 @@ function setupOf({ quorlID, day, flavour }: SetupPlace): Setup {
   return setup
 }
 
-// Reload the configurations after a change of labels. Otherwise new labels would have no name on the open pages.
-events.on('cacheUpdated', ({ data: { names } }) => {
-  if (!names.includes('settingGroups')) return
+/** Reloads the configurations on the open pages, and removes the others. */
+function refreshSetups() {
   for (const [key, { screens, reload, end }] of setups) {
     if (screens) void reload()
     else {
@@ -146,7 +139,13 @@ events.on('cacheUpdated', ({ data: { names } }) => {
       end()
     }
   }
+}
+// Otherwise new labels would have no name on the open pages.
+events.on('cacheUpdated', ({ data: { names } }) => {
+  if (names.includes('settingGroups')) refreshSetups()
 })
+// The server translates the names of routines.
+events.on('language_changed', refreshSetups)
 
 /** Loads the configuration of a hotel for a component. `config` is undefined until then. */
 export function useOperationsConfig(place: MaybeRefOrGetter<SetupPlace | undefined>) {

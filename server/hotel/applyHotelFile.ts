@@ -7,10 +7,14 @@ import type { Database } from '../core/data/database.ts'
 import { readSheets } from '../core/documents/readSheet.ts'
 import { invalidateDirectory, invalidateClientCache } from '../core/org/directory.ts'
 import { invalidateTree } from '../core/org/trees.ts'
-import { textsOf } from '../core/texts.ts'
 import { localTime, toUnixTime } from '../core/time/localTime.ts'
 import { secondsPerDay, unixNow } from '../core/time/time.ts'
-import { routineNames, routinesOf, settingsOf, defaultOperationsSettings } from '../operations/operationsSettings.ts'
+import {
+  defaultOperationsSettings,
+  defaultRoutineNames,
+  routinesOf,
+  settingsOf,
+} from '../operations/operationsSettings.ts'
 import { invalidatePlanningRules } from '../operations/works/days.ts'
 import { setStayListPath } from '../operations/pms/stayLists.ts'
 import { importGroups, type Routines } from './importGroups.ts'
@@ -122,8 +126,7 @@ function setBasicSettings(db: Database, quorlID: number, flavour: Flavour, basic
 
 function configureHousekeeping(db: Database, quorlID: number): Routines {
   setBasicSettings(db, quorlID, 'housekeeping', defaultOperationsSettings)
-  const { language } = db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', quorlID)!
-  const names = routineNames(textsOf(language))
+  const names = defaultRoutineNames(db, quorlID)
   const routines = routinesOf(db, quorlID)
   for (const { ID, type } of routines) db.update('routines', ID, { name: names[type] })
   const findID = (routineType: string) => routines.find(({ type }) => type === routineType)!.ID

@@ -97,3 +97,16 @@ test('recipients of a repair see the state of its room if they have access to ho
   db.run("UPDATE memberships SET states = 'noHousekeeping' WHERE userID = 2")
   expect(await seen(ben)).toBeUndefined()
 })
+
+test('default names of routines are in the language of the reader, and others as the hotel has chosen them', async () => {
+  const { ann, ben, mine, call, step, db } = await createRoomTestHotel()
+  db.run("UPDATE quorls SET language = 'de_DE.utf8.stavora' WHERE ID = 1")
+  db.run("UPDATE routines SET name = iif(type = 'housekeeping', 'Reinigung', 'Hausdame')")
+  db.run("UPDATE users SET language = 'fr_FR.utf8.stavora' WHERE ID = 1")
+  const [room] = await mine(ben, 2)
+  await step(ben, room!, 'in_progress')
+  await step(ben, room!, 'done')
+  const { historyData } = await call(ann, 'history', { workID: room!.ID, date: room!.date })
+  const names = historyData.map(({ routineName }: { routineName: string }) => routineName)
+  expect(new Set(names)).toEqual(new Set(['Hausdame', 'Nettoyage']))
+})

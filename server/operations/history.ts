@@ -7,26 +7,37 @@ import { omitNulls, type Database } from '../core/data/database.ts'
 import { createFormatter } from '../core/org/formatter.ts'
 import { sessionOf } from '../core/org/access.ts'
 import { idSchema, objectSchema, stringSchema } from '../core/requests/schemas.ts'
+import { textsForRequest, type Texts } from '../core/texts.ts'
 import { tableOf, type Column, type TableReport } from '../entries/reports/report.ts'
 import { tableRoute } from '../entries/reports/reportRoutes.ts'
 import { plainText } from '../entries/richText.ts'
 import { requireDay } from './requestedDays.ts'
 import { openWork } from './works/openWork.ts'
 import { wordingOf } from './documents/wording.ts'
+import { translatedRoutines } from './operationsSettings.ts'
 import { workAccessIn } from './rights.ts'
 import { findUnit, type WorkRow } from './works/rows.ts'
 
 const maxRows = 20_000
 const batchSize = 500
 
+interface HistoryReader {
+  userID: number
+  texts: Texts
+}
+
+/** What the database has of a row. The name of the routine depends on the reader's language. */
+type StoredRow = Omit<RoomHistoryRow, 'flags' | 'routineName'> & { flags: string; routineID: number }
+
 /**
  * Returns the status changes of all work in the same room. Work of other users is included only if the reader may see
  * it.
  */
-function readHistory(db: Database, work: WorkRow, first: Day, last: Day, readerID: number): RoomHistoryRow[] {
+function readHistory(db: Database, work: WorkRow, first: Day, last: Day, reader: HistoryReader): RoomHistoryRow[] {
+  const { userID: readerID, texts } = reader
   const { readAll } = workAccessIn(db, readerID, work.quorlID, work.flavour)
-  const rows = db.all<Omit<RoomHistoryRow, 'flags'> & { flags: string }>(
-    `SELECT newStatus, createTime, coalesce(workChanges.userID, 0) AS userID, result, workID, routines.name AS routineName,
+  const rows = db.all<StoredRow>(
+    `SELECT newStatus, createTime, coalesce(workChanges.userID, 0) AS userID, result, workID, routineID,
        routines.type AS routineType, flags
      FROM works JOIN workChanges ON workID = works.ID JOIN routines ON routines.ID = routineID
      WHERE unitID = ?1 AND works.flavour = ?2 AND day BETWEEN ?3 AND ?4 AND (?5 OR works.userID = ?6 OR works.ID = ?7)
@@ -40,7 +51,13 @@ function readHistory(db: Database, work: WorkRow, first: Day, last: Day, readerI
     work.ID,
     maxRows,
   )
-  return rows.map(row => ({ ...omitNulls(row), flags: row.flags.split(',').filter(Boolean) as WorkFlag[] }))
+  const routines = translatedRoutines(db, work.quorlID, work.flavour, texts)
+  const names = new Map(routines.map(({ ID, name }) => [ID, name]))
+  return rows.map(({ routineID, flags, ...row }) => ({
+    ...omitNulls(row),
+    routineName: names.get(routineID) ?? '',
+    flags: flags.split(',').filter(Boolean) as WorkFlag[],
+  }))
 }
 
 /** Exports the history of a room or machine. */
@@ -55,7 +72,8 @@ const historyExport: TableReport<{ workID: Id; startDate: string; endDate: strin
     const { db } = reader.server
     const { t } = texts
     const work = openWork(reader, workID)
-    const rows = readHistory(db, work, requireDay(startDate), requireDay(endDate || startDate), session.userID)
+    const [first, last] = [requireDay(startDate), requireDay(endDate || startDate)]
+    const rows = readHistory(db, work, first, last, { userID: session.userID, texts })
     const formatter = createFormatter(db, { people: rows.map(row => row.userID) }, texts, timezone)
     const wording = wordingOf(db, work.quorlID, work.flavour, texts)
     const roomName = findUnit(db, work.unitID)!.name
@@ -68,7 +86,7 @@ const historyExport: TableReport<{ workID: Id; startDate: string; endDate: strin
     const columns: Column<RoomHistoryRow>[] = [
       { label: t('Time', 'housekeeping'), width: 18, cell: row => formatter.toLocalDate(row.createTime) },
       { label: t('Room', 'housekeeping'), width: 14, cell: () => roomName },
-      { label: t('Work', 'housekeeping'), width: 20, cell: row => t(row.routineName, 'housekeeping') },
+      { label: t('Work', 'housekeeping'), width: 20, cell: row => row.routineName },
       { label: t('State', 'housekeeping'), width: 26, cell: stateOf },
       { label: t('Name', 'members'), width: 24, cell: row => formatter.person(row.userID) },
       { label: t('Result', 'housekeeping'), width: 50, cell: row => plainText(row.result ?? '') },
@@ -87,7 +105,8 @@ export function workHistoryRoutes(app: FastifyInstance) {
     (request): Answer & { historyData: RoomHistoryRow[] } => {
       const work = openWork(request, request.body.workID)
       const day = requireDay(request.body.date)
-      return { success: true, historyData: readHistory(db, work, day, day, sessionOf(request).userID) }
+      const reader = { userID: sessionOf(request).userID, texts: textsForRequest(request) }
+      return { success: true, historyData: readHistory(db, work, day, day, reader) }
     },
   )
 

@@ -37,20 +37,34 @@ export const defaultOperationsSettings: BasicSettings = {
   enableCommonAreas: true,
 }
 
-/** Default names of the routines, by type. */
-export const routineNames = ({ t }: Texts): Record<string, string> => ({
+const routineNames = ({ t }: Texts): Record<string, string> => ({
   maintenance: t('Maintenance', 'housekeeping'),
   inspection: t('Inspection', 'housekeeping'),
   housekeeping: t('Cleaning', 'housekeeping'),
 })
+
+/** Returns the default names of the routines by type, in the language of the hotel. */
+export function defaultRoutineNames(db: Database, quorlID: number): Record<string, string> {
+  const { language } = db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', quorlID)!
+  return routineNames(textsOf(language))
+}
+
+/** Returns the routines with their default names in the reader's language. Other names stay as the hotel has chosen them. */
+export function translatedRoutines(db: Database, quorlID: number, flavour: Flavour | undefined, texts: Texts) {
+  const storedNames = defaultRoutineNames(db, quorlID)
+  const translatedNames = routineNames(texts)
+  return routinesOf(db, quorlID, flavour).map(routine => {
+    const hasDefaultName = routine.name === storedNames[routine.type]
+    return hasDefaultName ? { ...routine, name: translatedNames[routine.type]! } : routine
+  })
+}
 
 /**
  * Sets up housekeeping or maintenance in a hotel, with default routines: rooms are cleaned, then inspected; machines
  * are maintained.
  */
 function createModule(db: Database, quorlID: number, flavour: Flavour) {
-  const { language } = db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', quorlID)!
-  const names = routineNames(textsOf(language))
+  const names = defaultRoutineNames(db, quorlID)
   const admins = db.get<{ ID: number }>("SELECT ID FROM groups WHERE quorlID = ? AND name = 'Admin'", quorlID)
   const basicSettings: BasicSettings = {}
   if (flavour === 'ppm' && admins) basicSettings.allowEditMeasurements = [`g_${admins.ID}`]

@@ -14,10 +14,11 @@ import { isInternalSql } from '../core/org/rights.ts'
 import { requireQuorl, sessionOf } from '../core/org/access.ts'
 import { HttpError } from '../core/httpError.ts'
 import { idSchema, objectSchema, stringSchema } from '../core/requests/schemas.ts'
+import { textsForRequest } from '../core/texts.ts'
 import { isReadableSql } from '../tasks/rights.ts'
 import { requireDay } from './requestedDays.ts'
 import { labelRecord, labelsOfQuorl } from './labels/labels.ts'
-import { routineRecord, routinesOf, settingsOf } from './operationsSettings.ts'
+import { routineRecord, settingsOf, translatedRoutines } from './operationsSettings.ts'
 import { flavourSchema, requireWorkAccess } from './works/openWork.ts'
 import { unitRecord } from './works/records.ts'
 import { workAccessIn } from './rights.ts'
@@ -111,7 +112,7 @@ export function operationsSetupRoutes(app: FastifyInstance) {
       const flavour = type ?? 'housekeeping'
       const quorlID = requireWorkAccess(request, request.body.quorlID, flavour)
       const settings = settingsOf(db, quorlID, flavour)
-      const routines = routinesOf(db, quorlID, flavour).map(routineRecord)
+      const routines = translatedRoutines(db, quorlID, flavour, textsForRequest(request)).map(routineRecord)
       return {
         success: true,
         oneTimeSetupSteps: [],
@@ -154,7 +155,8 @@ export function operationsSetupRoutes(app: FastifyInstance) {
     (request): Answer & { routines: Routine[] } => {
       const { basicSettingsType } = request.body
       const quorlID = requireWorkAccess(request, request.body.quorlID, basicSettingsType ?? 'housekeeping')
-      return { success: true, routines: routinesOf(db, quorlID, basicSettingsType).map(routineRecord) }
+      const routines = translatedRoutines(db, quorlID, basicSettingsType, textsForRequest(request))
+      return { success: true, routines: routines.map(routineRecord) }
     },
   )
 

@@ -12,12 +12,7 @@ test('the status of a room includes a step that is queued offline', () => {
   ajax.setUID(5)
   pendingChanges.add({ path: 'status', body: { status: 'done' }, title: 'Clean', about: 'work 1', isStep: true })
   const settings = { basicSettings: {}, wording: {}, colorSettings: {}, creditsWording: '' }
-  const config = createOperationsConfig({
-    routines: [],
-    dailySetupSteps: [],
-    labels: [],
-    settings,
-  } as unknown as SetupState)
+  const config = createOperationsConfig({ routines: [], labels: [], settings } as unknown as SetupState)
   const work = {
     ID: 1,
     date: '31.12.2026',

@@ -25,7 +25,7 @@ const work = {
 }
 const details = { success: true, work, canSetWorkStatus: true, mobileTags: [{ code: 'door 1' }], ownRole: [] }
 const settings = { basicSettings: { forceMobileTagIfAvailable: 1 } }
-const setup = { success: true, routines: [], dailySetupSteps: [], labels: [], settings }
+const setup = { success: true, routines: [], labels: [], settings }
 
 /** Opens the page of the work, and returns the function that a scan calls to start it. */
 function openWork() {

@@ -10,7 +10,7 @@ test('checklists that need a tag are unlocked while "Start" is being sent, and l
   const work = { ID: 1, quorlID: 1, date: '31.12.2026', workStatus: 'open', flags: [], workUnit: { roomStatus: '' } }
   const details = { success: true, work, mobileTags: [{ code: 'door' }] }
   const settings = { basicSettings: { forceMobileTagIfAvailable: 1 } }
-  const setup = { success: true, routines: [], dailySetupSteps: [], labels: [], settings }
+  const setup = { success: true, routines: [], labels: [], settings }
   vi.stubGlobal('fetch', async (url: string) => Response.json(url.includes('getSetupState') ? setup : details))
   ajax.setUID(5)
   const scope = effectScope()

@@ -8,12 +8,13 @@ import {
 } from '../../../api/operations/works/statusTexts.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { Texts } from '../../core/texts.ts'
-import { routinesOf, settingsOf } from '../operationsSettings.ts'
+import { settingsOf, translatedRoutines } from '../operationsSettings.ts'
 
 /** Returns the names of the states and conditions of works, as the hotel defines them, in the reader's language. */
-export function wordingOf(db: Database, quorlID: number, flavour: Flavour, { t }: Texts) {
+export function wordingOf(db: Database, quorlID: number, flavour: Flavour, texts: Texts) {
+  const { t } = texts
   const { wording } = settingsOf(db, quorlID, flavour)
-  const routines = routinesOf(db, quorlID, flavour)
+  const routines = translatedRoutines(db, quorlID, flavour, texts)
   const inspects = routines.some(({ type, isEnabled }) => type === 'inspection' && isEnabled)
 
   function phraseText(phrase?: Phrase): string {
