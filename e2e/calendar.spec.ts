@@ -42,9 +42,11 @@ test(
   },
 )
 
-test('the calendar opens with the default filter, whatever was selected last', async ({ page, signIn }) => {
+test('after a restart the calendar shows what was selected last, even if there is a default filter', async ({
+  page,
+  signIn,
+}) => {
   await signIn('reception', '/calendar')
-  const summary = page.getByText(/Calendars: \d+ of \d+/)
   await page.getByRole('button', { name: 'Filter' }).click()
   await page.getByRole('checkbox', { name: 'Weddings and functions' }).click()
   await page.getByLabel('Save these filters as').fill('No weddings')
@@ -56,7 +58,7 @@ test('the calendar opens with the default filter, whatever was selected last', a
   await expect(page.getByText('All calendars')).toBeVisible()
 
   await page.reload()
-  await expect(summary).toBeVisible()
+  await expect(page.getByText('All calendars')).toBeVisible()
 })
 
 test('an invited user finds an appointment with the search, accepts it, and then declines', async ({

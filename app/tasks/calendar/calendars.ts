@@ -32,14 +32,16 @@ function allExcept(shownIDs: Id[]): Id[] {
 /** With at least this many other hotels, only the calendars of the user's own hotel are visible by default. */
 const manyHotels = 8
 
-/** Calendars that the user has hidden: in this session, by their default view, or earlier on this device. */
+/**
+ * Calendars that the user has hidden on this device, or else by their default view. The last selection wins, since the
+ * user would miss appointments if a calendar that they have shown again were hidden after each restart of the app.
+ */
 const hiddenByUser = computed((): Id[] | undefined => {
-  if (hiddenInSession.value) return hiddenInSession.value
-  // As in other lists, the default view applies again when the app is opened.
   const defaultView = userSettings.get('calendar').find(view => view.default === 1)
+  const hiddenOnDevice = hiddenInSession.value ?? deviceStore().getItem<Id[]>(hiddenKey)
+  if (hiddenOnDevice) return hiddenOnDevice
   const selectedCalendars = defaultView?.settings.selectedCalendars as Id[] | undefined
-  if (selectedCalendars) return allExcept(selectedCalendars)
-  return deviceStore().getItem<Id[]>(hiddenKey) ?? undefined
+  return selectedCalendars ? allExcept(selectedCalendars) : undefined
 })
 function hiddenByDefault(): Id[] {
   const [ownQuorl, ...otherQuorls] = membership.getSortedQuorls()
