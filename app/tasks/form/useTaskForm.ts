@@ -37,7 +37,15 @@ import {
   valuesOfTemplate,
 } from './taskContent.ts'
 import { taskFields } from './taskFields.ts'
-import { defaultDeadline, isExtra, isTask, newTaskForm, renewedDeadline, type TaskForm } from './taskForm.ts'
+import {
+  defaultDeadline,
+  isExtra,
+  isTask,
+  newTaskForm,
+  renewedDeadline,
+  storedDefaultDeadline,
+  type TaskForm,
+} from './taskForm.ts'
 import { taskRequests } from './taskRequests.ts'
 import { autoTitle } from './typeDefaults.ts'
 
@@ -143,7 +151,7 @@ export function useTaskForm() {
       type.value = word
     },
     refreshDefaults(values, time) {
-      previousDefault = defaultDeadline(new Date(time))
+      previousDefault = storedDefaultDeadline(values, new Date(time))
       return refreshDeadline(values, true) ?? {}
     },
     prepare,
