@@ -213,7 +213,7 @@ interface PersonSettings {
   also?: DependentParams<TagInputItem | undefined>
 }
 
-/** A filter by a user or a group. One that no longer exists is ignored: otherwise the list would be empty. */
+/** A filter by a user or a group. A group that has been deleted is ignored: otherwise the list would be empty. */
 export function personFilterField({ label, names = ['userID', 'groupID'], type, also }: PersonSettings): FilterField {
   const [userParam, groupParam] = names
   function selectedItems(texts: FilterParams): TagInputItem[] {
@@ -225,9 +225,10 @@ export function personFilterField({ label, names = ['userID', 'groupID'], type, 
   return {
     params: { [userParam]: '', [groupParam]: '' },
     isReadable(ID, name) {
+      // Keep an unknown user. Without one, lists such as "By a colleague" would show the user's own entries.
+      if (name === userParam) return true
       // Until the directory is loaded, every ID counts as valid.
-      if (!ID || !quorls.get()) return true
-      return name === groupParam ? Boolean(quorls.getGroup(ID)) : !people.isRemoved(ID)
+      return !ID || !quorls.get() || Boolean(quorls.getGroup(ID))
     },
     input: texts => ({
       field: {

@@ -101,6 +101,13 @@ it('ignores a group that has been deleted, once the directory is loaded', () => 
   expect(parsed()).toEqual(['6', ''])
 })
 
+it('keeps the filter by a user whom the server does not know, since the list would show the own entries', () => {
+  quorls.set(buildDirectory({ quorls: [], users: {}, groups: {}, quorl2user: {}, group2user: {} }))
+  quorls.setMissingUser(9)
+  const person = personFilterField({ label: 'Person or group', type: 'NEWS' })
+  expect(parseFilterParams([person], { userID: '9' }).userID).toBe('9')
+})
+
 it('offers a filter that depends on another one, and changes both', () => {
   const place = selectFilterField({
     name: 'place',
