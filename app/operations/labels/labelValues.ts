@@ -162,7 +162,7 @@ function optionsOfRole(
     case 'lateCheckout':
       return { etdStart: timeToMinutes(values.etdStart), etdEnd: timeToMinutes(values.etdEnd) }
     case 'critical':
-      return { criticalTimeDiff: Math.round(values.criticalTimeDiff ?? 0) }
+      return { criticalTimeDiff: values.criticalTimeDiff ?? 0 }
     case 'linenChange':
       return repeatOptions(values)
     case 'rush':

@@ -141,7 +141,15 @@ function archiveDateField(
 }
 
 const archiveDelayFields = ({ deactivateDays }: PostForm): FormField<PostForm>[] => [
-  { name: 'deactivateDays', type: 'number', label: lang.t('Days', 'news'), required: true, min: 0, max: 31 },
+  {
+    name: 'deactivateDays',
+    type: 'number',
+    label: lang.t('Days', 'news'),
+    required: true,
+    min: 0,
+    max: 31,
+    check: needsWholeNumber,
+  },
   {
     name: 'deactivateHours',
     type: 'number',
@@ -149,7 +157,10 @@ const archiveDelayFields = ({ deactivateDays }: PostForm): FormField<PostForm>[]
     required: true,
     min: 0,
     max: 23,
-    check: hours => !hours && !deactivateDays && lang.t('Please enter how long to show it.', 'news'),
+    check(hours) {
+      if (!hours && !deactivateDays) return lang.t('Please enter how long to show it.', 'news')
+      return needsWholeNumber(hours)
+    },
   },
 ]
 

@@ -1,6 +1,7 @@
 import { failed } from '@/core/requests/fixture.ts'
 import { createApp, watch } from 'vue'
 import { expect, test, vi } from 'vitest'
+import { needsWholeNumber } from './formFields.ts'
 import { fieldErrorFrom, validateValue } from './useFieldErrors.ts'
 import { useForm } from './useForm.ts'
 
@@ -144,4 +145,9 @@ test.each<[value: unknown, isWrong: boolean]>([
   [Number.NaN, true],
 ])('validates the required value %j', (value, isWrong) => {
   expect(validateValue({ required: true, min: 0, max: 31 }, value) !== undefined).toBe(isWrong)
+})
+
+test('a field for whole numbers rejects decimals, but may be empty', () => {
+  const isValid = (value: number | null) => validateValue({ check: needsWholeNumber }, value) === undefined
+  expect([3, 2.5, null].map(isValid)).toEqual([true, false, true])
 })
