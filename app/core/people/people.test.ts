@@ -73,6 +73,10 @@ test('loads a user whom the directory lacks only once, and updates the name when
   await vi.waitFor(() => expect(people.isRemoved(71)).toBe(true))
   people.fromName(71)
   expect(fetching).toHaveBeenCalledTimes(2)
+
+  quorls.set({ ...quorls.get() })
+  people.fromName(71)
+  await vi.waitFor(() => expect(people.isRemoved(71)).toBe(true))
   fetching.mockRestore()
 })
 

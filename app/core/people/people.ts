@@ -48,8 +48,13 @@ function loadUser(userID: Id) {
   if (requestedUsers.has(key)) return
   requestedUsers.add(key)
   function handleResponse(response?: UserAnswer) {
-    if (response?.user) unlistedUsers.set(key, response.user)
-    else quorls.setMissingUser(userID)
+    if (response?.user) {
+      unlistedUsers.set(key, response.user)
+    } else {
+      quorls.setMissingUser(userID)
+      // A new directory forgets the missing users. Then the next caller requests them again.
+      requestedUsers.delete(key)
+    }
     events.emit('newUserLoaded', { userID })
   }
   void applyCachedThenFresh(ajax(`user/${key}.json`, { quiet: true }).getc<UserAnswer>(), handleResponse, failure => {
