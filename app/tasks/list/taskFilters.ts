@@ -138,14 +138,15 @@ export const parkingFilter = () =>
   })
 
 /**
- * Whether to list tasks that are overdue since before today. If they are hidden, the summary of the filters says so. The
- * list of a single series always contains them.
+ * Whether to list all overdue tasks. If not, most of them are hidden, but not those in progress. The summary of the
+ * filters then says so.
  */
 export const overdueFilter = (): FilterField => ({
   ...flagFilterField({ name: 'showExpired', label: lang.t('Always show overdue tasks', 'tasks'), otherwise: true }),
-  summary({ showExpired, taskGroupID }) {
-    const isHidden = showExpired === '0' && !taskGroupID
-    return isHidden ? lang.labelled(lang.t('Overdue', 'tasks'), lang.t('No', 'tasks')) : undefined
+  summary({ showExpired, taskGroupID, state, type }) {
+    // The list of a single series always contains them. Completed tasks and to-dos are never overdue.
+    const hidesNone = showExpired === '1' || taskGroupID || state === 'done' || type === 'TODO'
+    return hidesNone ? undefined : lang.t('not all overdue ones', 'tasks')
   },
 })
 
