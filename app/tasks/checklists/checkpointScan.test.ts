@@ -38,9 +38,12 @@ it('free order: a place that is passed twice counts twice, but not a second scan
 it.each([
   ['the next one', 1, '04:A1', 1],
   ['a later one', 1, '04:B2', 'wrong'],
-  ['the right one, before its turn', 0, '04:A1', undefined],
+  ['the right one, before its turn', 0, '04:A1', 'early'],
+  ['the current one again', 2, '04:A1', undefined],
+  ['any after the last item', 3, '04:A1', undefined],
 ])('fixed order: %s', (_, done, nfcID, expected) => {
-  const way: Quest[] = [{ ID: 9, questType: 'quest', response: 'none' }, quests[0]!]
+  const item: Quest = { ID: 9, questType: 'quest', response: 'none' }
+  const way = [item, quests[0]!, { ...item, ID: 10 }]
   const answerOf = (quest: Quest) => ({ state: way.indexOf(quest) < done ? ('done' as const) : ('unset' as const) })
   const found = checkpointFor({ nfcID }, { quests: way, fixedOrder: true, isWalk: true, answerOf })
   expect(typeof found === 'object' ? found.ID : found).toBe(expected)

@@ -3,7 +3,7 @@ import { smartTagCode } from '@/core/org/smartTags.ts'
 import type { Quest } from '@api/tasks/checklists.ts'
 import { isCheckpoint, isHeadline, needsTag } from '@api/tasks/quests.ts'
 import { readTagCode } from '@api/operations/tags.ts'
-import { activeCheckpoint, type AnsweredChecklist } from './answers/questOrder.ts'
+import { activeCheckpoint, checkpointAbove, type AnsweredChecklist } from './answers/questOrder.ts'
 import { isOpen } from './answers/shownAnswers.ts'
 import { isTagOf } from './quests.ts'
 
@@ -17,14 +17,17 @@ export function parseTagCode(text: string): ScannedTag | undefined {
 
 /**
  * Returns the checkpoint to which a scanned tag belongs. "wrong" if there is none, or if another one comes first in a
- * fixed order; undefined if an item without a tag comes first, or if all are done.
+ * fixed order; "early" if an item without a tag comes first. Undefined if all are done, or if the user has reached this
+ * checkpoint already, and scans its tag again.
  */
-export function checkpointFor(tag: ScannedTag, checklist: AnsweredChecklist): Quest | 'wrong' | undefined {
+export function checkpointFor(tag: ScannedTag, checklist: AnsweredChecklist): Quest | 'wrong' | 'early' | undefined {
   const { quests, fixedOrder, answerOf } = checklist
   if (fixedOrder) {
     const next = quests.find(quest => !isHeadline(quest) && isOpen(answerOf(quest)))
-    if (!next || !needsTag(next)) return undefined
-    return isTagOf(next, tag) ? next : 'wrong'
+    if (!next) return undefined
+    if (needsTag(next)) return isTagOf(next, tag) ? next : 'wrong'
+    const current = checkpointAbove(quests, next)
+    return current && isTagOf(current, tag) ? undefined : 'early'
   }
 
   // A walk may pass a place twice, so two checkpoints can have the same tag.

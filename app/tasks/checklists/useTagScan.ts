@@ -45,8 +45,9 @@ export function useTagScan(checklist: ShownChecklist, scrollToNext: () => unknow
   function reachCheckpoint(tag: ScannedTag) {
     const checkpoint = checkpointFor(tag, checklist.list)
     isWrong.value = checkpoint === 'wrong'
-    if (!checkpoint) return explainOrder()
+    if (!checkpoint) return
     if (checkpoint === 'wrong') return vibrateForError()
+    if (checkpoint === 'early') return explainOrder()
     vibrate(50)
     checklist.give(checkpoint, { state: 'done' })
   }

@@ -27,7 +27,9 @@ export function activeCheckpoint({ quests, fixedOrder, isWalk, answerOf }: Answe
   return latest
 }
 
-const checkpointAbove = (quests: Quest[], quest: Quest) => quests.slice(0, quests.indexOf(quest)).findLast(isCheckpoint)
+/** Returns the checkpoint to which an item belongs. */
+export const checkpointAbove = (quests: Quest[], quest: Quest) =>
+  quests.slice(0, quests.indexOf(quest)).findLast(isCheckpoint)
 
 /** Returns the checklist items that can be answered now. In a fixed order or a walk, the others have to wait. */
 export function getPossibleQuests(checklist: AnsweredChecklist): Set<Quest> {
