@@ -210,8 +210,8 @@ export interface TaskListRequest {
   filter?: 'my' | 'all' | 'observed' | 'byMe' | 'forMe'
   showDone?: Flag
   showExpired?: Flag
-  /** Return only the first open occurrence of each series. */
-  firstOccurrenceOnly?: Flag
+  /** Return only the current occurrence of each series, out of those that match the other filters. */
+  currentOnly?: Flag
   type?: string
   state?: string
   categoryID?: Id

@@ -33,5 +33,5 @@ export const openEntriesAt = (locationID: Id): TaskListRequest => ({
   showDone: '0',
   sort: 'createTimeDesc',
   // All occurrences of a daily repair would leave no space for the others.
-  firstOccurrenceOnly: '1',
+  currentOnly: '1',
 })

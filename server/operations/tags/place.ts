@@ -3,13 +3,12 @@ import type { TaskEvent, TaskListRequest } from '../../../api/tasks/tasks.ts'
 import type { Database } from '../../core/data/database.ts'
 import { pathTo } from '../../core/org/trees.ts'
 import type { Session } from '../../core/accounts/sessions.ts'
-import { timezoneOfQuorl } from '../../core/org/people.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { guestsList, repairsList, tasksList, type TaskList } from '../../tasks/taskLists.ts'
-import { findTasks } from '../../tasks/lists/findTasks.ts'
+import { findCurrentTasks } from '../../tasks/lists/findCurrentTasks.ts'
 import { listReaderOf } from '../../tasks/lists/listSources.ts'
 import { taskEvents } from '../../tasks/reading/record.ts'
-import { currentOccurrenceSql, currentUntil, readOccurrencesForList } from '../../tasks/rows.ts'
+import { readOccurrencesForList } from '../../tasks/rows.ts'
 import { todayIn } from '../works/days.ts'
 import { planDay } from '../planning/planDay.ts'
 import { findArrivingStay, reservationRecord, staysOn, unitRecord, workRecords } from '../works/records.ts'
@@ -19,41 +18,17 @@ import { worksInRoom, type UnitRow } from '../works/rows.ts'
 
 /** Maximum number of tasks in each list. More would hide what matters. */
 const maxTasks = 30
-/** A daily task has many future occurrences, so search more than are shown. */
-const maxOccurrences = 1000
-
-/** Returns the current occurrence of each series, unless it is done. */
-const currentOccurrences = (db: Database, quorlID: number, eventIDs: number[]) =>
-  db.all<{ eventID: number }>(
-    `WITH open AS (SELECT value AS eventID FROM json_each(?))
-     SELECT ${currentOccurrenceSql('SELECT * FROM taskDays AS day WHERE day.taskID = taskDays.taskID AND (isDone OR eventID IN open)')} AS eventID
-     FROM taskDays WHERE eventID IN open GROUP BY taskID`,
-    JSON.stringify(eventIDs),
-    currentUntil(timezoneOfQuorl(db, quorlID)),
-  )
-
-interface TaggedLocation {
-  quorlID: number
-  locationID: number
-}
 
 /**
  * Returns the open tasks at a location, as the user's lists would show them, but only with the current occurrence of
  * each series.
  */
-function openTasksAt(
-  db: Database,
-  session: Session,
-  list: TaskList,
-  { quorlID, locationID }: TaggedLocation,
-): TaskEvent[] {
+function openTasksAt(db: Database, session: Session, list: TaskList, locationID: number): TaskEvent[] {
   // Leave out the past: occurrences that were missed over the years would leave no space for today's.
   const period = list.byDeadline ? { periodStart: `@${unixNow()}` } : {}
   const filters: TaskListRequest = { filter: 'all', sort: 'priority', locationID, ...period }
-  const { eventIDs } = findTasks(db, list, listReaderOf(db, session, list), filters, maxOccurrences)
-  const currentIDs = new Set(currentOccurrences(db, quorlID, eventIDs).map(({ eventID }) => eventID))
-  const shownIDs = eventIDs.filter(eventID => currentIDs.has(eventID)).slice(0, maxTasks)
-  return taskEvents(db, session.userID, readOccurrencesForList(db, shownIDs))
+  const eventIDs = findCurrentTasks(db, list, listReaderOf(db, session, list), filters, maxTasks)
+  return taskEvents(db, session.userID, readOccurrencesForList(db, eventIDs))
 }
 
 /** Returns everything that the app shows after a user has scanned the tag of this location. */
@@ -66,14 +41,14 @@ export function placeRecord(
   const roomLocationPath = pathTo(db, locationID).map(({ ID, name }) => ({ ID, name }))
   const roomLocation = roomLocationPath.at(-1)
   if (!roomLocation) return undefined
-  const tasks = openTasksAt(db, session, tasksList, { quorlID, locationID })
+  const tasks = openTasksAt(db, session, tasksList, locationID)
   const place = {
     roomLocation,
     roomLocationPath,
     events: tasks.filter(({ dayID }) => Number(dayID)),
     todos: tasks.filter(({ dayID }) => !Number(dayID)),
-    repairs: openTasksAt(db, session, repairsList, { quorlID, locationID }),
-    guestRequests: openTasksAt(db, session, guestsList, { quorlID, locationID }),
+    repairs: openTasksAt(db, session, repairsList, locationID),
+    guestRequests: openTasksAt(db, session, guestsList, locationID),
   }
 
   const unit = db.get<UnitRow>(

@@ -340,7 +340,29 @@ test('repairs can repeat, even if they were created without repeating', async ()
     'Changed',
     'Changed',
   ])
-  expect(await titles(ben, { filter: 'all', firstOccurrenceOnly: '1' }, 'tasks2/repairs.json')).toEqual(['Changed'])
+})
+
+test('a list can show only the current occurrence of each series, out of those that match its filters', async () => {
+  const { app, begin, call, dayOn, edit, goTo } = await createHotelOn('2027-01-04')
+  for (const [ID, name] of [
+    [7, 'Lobby'],
+    [8, 'Bar'],
+  ] as const) {
+    app.db.insert('treeNodes', { ID, tree: 'locations', quorlID: 1, name, createTime: 1 })
+  }
+  const task = await begin('2027-01-04', weekly, { editOptions: { type: 'REPAIR' }, basicData: { locationID: 7 } })
+  const { taskID, dayID } = await dayOn(task, '2027-01-18')
+  const editOptions = { taskID, dayID, editMode: 'onlyMe', type: 'REPAIR' } as const
+  await edit(ann, 'Elsewhere', { editOptions, basicData: { locationID: 8 } })
+  const datesAt = async (locationID: number) => {
+    const filters = { filter: 'all', locationID, currentOnly: '1' }
+    const { events } = await call(ben, 'tasks2/repairs.json', filters)
+    return events.map((event: TaskEvent) => event.dayID)
+  }
+  expect([await datesAt(7), await datesAt(8)]).toEqual([[20270104], [20270118]])
+  // Nobody catches up on the first one.
+  goTo('2027-01-11')
+  expect(await datesAt(7)).toEqual([20270111])
 })
 
 test('new occurrences get the files of the series, even if the first one was deleted', async () => {

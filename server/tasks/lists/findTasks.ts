@@ -26,7 +26,7 @@ const orders = new Map<string, Order>(
   }),
 )
 
-const chunkSize = 25
+export const chunkSize = 25
 
 export interface Chunk {
   eventIDs: number[]

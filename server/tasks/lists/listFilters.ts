@@ -43,11 +43,6 @@ const isMissedSql = `(${isExpiredSql} AND EXISTS (
   SELECT 1 FROM taskDays AS later WHERE later.taskID = taskDays.taskID AND later.dayID > taskDays.dayID
     AND later.deadline BETWEEN taskDays.deadline + 1 AND $now))`
 
-/** SQL condition for an occurrence with an earlier one that is still open. */
-const hasEarlierOpenSql = `EXISTS (
-  SELECT 1 FROM taskDays AS earlier
-  WHERE earlier.taskID = taskDays.taskID AND earlier.dayID < taskDays.dayID AND earlier.isDone = 0)`
-
 const inNodesSql = (name: string) => `IN (SELECT value FROM json_each($${name}))`
 
 /** Adds the filters that don't depend on the user. */
@@ -76,7 +71,6 @@ export function filterEntries(db: Database, filters: Filters, { tool }: TaskList
   }
   if (request.state === 'expired') filters.add(isOverdueSql, { now: unixNow() })
   else if (request.state) filters.add('state = $state', { state: request.state })
-  if (hasValue(request.firstOccurrenceOnly)) filters.add(`NOT ${hasEarlierOpenSql}`)
   if (request.parkingState === 'notParked') filters.add("secondaryState = ''")
   const minPriority = priorities.indexOf(request.priorityMin as TaskPriority)
   const maxPriority = priorities.indexOf(request.priorityMax as TaskPriority)
@@ -208,7 +202,7 @@ export const listRequest = objectSchema<TaskListRequest>(
     nodeOnly: scalarSchema,
     showDone: scalarSchema,
     showExpired: scalarSchema,
-    firstOccurrenceOnly: scalarSchema,
+    currentOnly: scalarSchema,
     singleItem: scalarSchema,
     ticket: scalarSchema,
     first: stringSchema(500),

@@ -1,3 +1,4 @@
+import { hasValue } from '../../../api/common.ts'
 import type { TaskListAnswer, TaskListRequest } from '../../../api/tasks/tasks.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { toolsOf } from '../../core/org/tools.ts'
@@ -7,6 +8,7 @@ import { taskEditRoute } from '../changing/edit.ts'
 import { guestsList, repairsList, tasksList, toolList, type TaskList } from '../taskLists.ts'
 import { taskEvents } from '../reading/record.ts'
 import { readOccurrencesForList } from '../rows.ts'
+import { findCurrentTasks } from './findCurrentTasks.ts'
 import { findTasks } from './findTasks.ts'
 import { listRequest } from './listFilters.ts'
 import { listReaderOf } from './listSources.ts'
@@ -17,9 +19,13 @@ export function taskListRoutes(app: FastifyInstance) {
 
   function answer(request: FastifyRequest, list: TaskList, body: TaskListRequest): TaskListAnswer {
     const session = sessionOf(request)
-    const { eventIDs, next, showMore } = findTasks(db, list, listReaderOf(db, session, list), body)
-    const events = taskEvents(db, session.userID, readOccurrencesForList(db, eventIDs))
-    return { success: true, events, next, showMore }
+    const reader = listReaderOf(db, session, list)
+    const eventsOf = (eventIDs: number[]) => taskEvents(db, session.userID, readOccurrencesForList(db, eventIDs))
+    if (hasValue(body.currentOnly)) {
+      return { success: true, events: eventsOf(findCurrentTasks(db, list, reader, body)), showMore: false }
+    }
+    const { eventIDs, next, showMore } = findTasks(db, list, reader, body)
+    return { success: true, events: eventsOf(eventIDs), next, showMore }
   }
 
   const paths = { 'tasks2.json': tasksList, 'tasks2/repairs.json': repairsList, 'guestRequest.json': guestsList }

@@ -97,7 +97,7 @@ const walksAndInspections = ({ userID, quorls }: Reader): Source => ({
 })
 
 /** Returns the hotel of the type, location or group that the list is filtered by. */
-function quorlOfFilter(db: Database, { categoryID, locationID, groupID }: TaskListRequest): number | undefined {
+export function quorlOfFilter(db: Database, { categoryID, locationID, groupID }: TaskListRequest): number | undefined {
   const [table, ID] = groupID ? ['groups', groupID] : ['treeNodes', categoryID || locationID]
   if (!Number(ID)) return undefined
   return db.get<{ quorlID: number }>(`SELECT quorlID FROM ${table} WHERE ID = ?`, Number(ID))?.quorlID ?? 0
