@@ -4,7 +4,7 @@ import type { WorkGroup } from '../../api/operations/works/records.ts'
 import { saveChecklist } from '../checklists/checklists.ts'
 import { addNode } from '../core/org/trees.ts'
 import { dayOf, toUnixTime } from '../core/time/localTime.ts'
-import { unixNow } from '../core/time/time.ts'
+import { secondsPerDay, unixNow } from '../core/time/time.ts'
 import { saveAbsence } from '../account/profile/absencePlan.ts'
 import { createRoomTestHotel } from './fixture.ts'
 import { planDay, planToday } from './planning/planDay.ts'
@@ -306,13 +306,16 @@ test('with pre-assignment, users can accept open work and decline it again', asy
 })
 
 test('with pre-assignment, work can also be reassigned after its only recipient has left', async () => {
-  const { ann, ben, enter, mine, db, get } = await openRounds({ preAssignment: true, defaultTaskRecipients: ['u_4'] })
+  const rounds = await openRounds({ preAssignment: true, defaultTaskRecipients: ['u_4'] })
+  const { ann, ben, enter, mine, db, get, today } = rounds
   const [lift] = await mine(enter(4))
   const recipients = async () => (await get(`/ppm/workGroups/${lift!.ID}/possibleRecipients`, { ...ann })).json()
   expect(await recipients()).toMatchObject({ possibleRecipients: [{ ID: 4 }] })
   db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 4")
   expect(describeWorks(await mine(ben))).toEqual(['Lift 0 open', 'Pump 0 open'])
   expect(await recipients()).toMatchObject({ possibleRecipients: [{ ID: 2 }] })
+  db.run('UPDATE users SET startDate = ? WHERE ID = 2', (today + 2) * secondsPerDay)
+  expect((await recipients()).possibleRecipients).toEqual([])
 })
 
 test('if planning fails in one hotel, the others are still planned', async () => {

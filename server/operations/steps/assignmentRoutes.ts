@@ -115,19 +115,19 @@ function listPossibleRecipients(
 ): Answer & { possibleRecipients: { ID: Id }[] } {
   const { db } = request.server
   const work = openWork(request, request.params.ID, 'manage')
-  const recipientIDs = possibleRecipients(db, work)
-  if (!recipientIDs.length) {
+  let candidateIDs = possibleRecipients(db, work)
+  if (!candidateIDs.length) {
     // If no recipients are set, or all of them have left, everyone who does this routine can get the work.
-    const { creditsCapacity } = readStaffLoad(db, work.routineID, work.quorlID, work.day)
-    return { success: true, possibleRecipients: Object.keys(creditsCapacity).map(ID => ({ ID: Number(ID) })) }
+    const staff = db.all<{ userID: number }>('SELECT userID FROM routineHelpers WHERE routineID = ?', work.routineID)
+    candidateIDs = staff.map(({ userID }) => userID)
   }
-  const absences = db.all<{ userID: number }>(
-    'SELECT userID FROM absences WHERE ? BETWEEN startTime AND endTime',
+  const presentUsers = db.all<{ ID: number }>(
+    `SELECT value AS ID FROM json_each(?1) AS candidates WHERE NOT ${isAbsentSql('candidates.value', '?2', '?3')}`,
+    JSON.stringify(candidateIDs),
+    work.day,
     noonOf(db, work.quorlID, work.day),
   )
-  const absentIDs = new Set(absences.map(({ userID }) => userID))
-  const presentIDs = recipientIDs.filter(ID => !absentIDs.has(ID))
-  return { success: true, possibleRecipients: presentIDs.map(ID => ({ ID })) }
+  return { success: true, possibleRecipients: presentUsers }
 }
 
 /** Routes for accepting, declining and reassigning works. */
