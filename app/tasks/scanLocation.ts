@@ -1,4 +1,5 @@
 import { smartTagCode } from '@/core/org/smartTags.ts'
+import { roomLocations } from '@/core/org/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import { scanCode, showUnknownCode } from '@/ui/scan/scanCode.ts'
@@ -23,16 +24,20 @@ async function locationOfTag(text: string): Promise<Id | undefined> {
   return tag.locationID
 }
 
-/** Lets the user scan a code, and returns the location it stands for. Shows an error if the code is unknown. */
+/**
+ * Lets the user scan a code, and returns the location it stands for. Shows an error if the code is unknown, or if the
+ * location was deleted or belongs to a hotel that the user can't see.
+ */
 export async function scanLocation(): Promise<Id | undefined> {
   const code = await scanCode()
   if (!code) return undefined
   try {
     const locationID = locationInCode(code) ?? (await locationOfTag(code))
-    if (!locationID) showUnknownCode()
-    return locationID
+    if (locationID) await roomLocations.readyWith(locationID)
+    if (locationID && roomLocations.find(locationID)) return locationID
+    showUnknownCode()
   } catch (failure) {
     void errorHandler.errorMessage(failure)
-    return undefined
   }
+  return undefined
 }

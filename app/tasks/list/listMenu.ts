@@ -1,12 +1,10 @@
 import { router } from '@/core/pages/router.ts'
 import type { QuorlRecord } from '@/core/org/quorls.ts'
-import { roomLocations } from '@/core/org/trees.ts'
 import { sameId } from '@/core/text.ts'
 import { reportModal } from '@/entries/reports/reportModal.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ShownList } from '@/ui/list/listDescription.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
-import { showUnknownCode } from '@/ui/scan/scanCode.ts'
 import type { Id } from '@api/common.ts'
 import type { TmToolRecord } from '@api/org/directory.ts'
 import type { TaskListRequest } from '@api/tasks/tasks.ts'
@@ -32,11 +30,7 @@ interface MenuOptions {
 
 async function filterByScan(list: ShownList) {
   const locationID = await scanLocation()
-  if (!locationID) return
-  // If none of the user's hotels has this location, the list would ignore it and show everything.
-  const isUnknown = roomLocations.isKnown() && !roomLocations.find(locationID)
-  if (isUnknown) showUnknownCode()
-  else list.set({ quorlID: '', locationID: String(locationID) })
+  if (locationID) list.set({ quorlID: '', locationID: String(locationID) })
 }
 
 /** Opens the dialog to print the displayed entries, with the sections that aren't collapsed. */
