@@ -31,16 +31,32 @@ test('the overview by sections keeps its filter and its position after opening a
 })
 
 test('after changing to another hotel, the overview shows rooms of all types', async ({ page, signIn }) => {
-  await signIn('manager', '/housekeeping/overview?overviewType=sections&selectedQuorl=1')
-  const rooms = page.getByRole('main').locator('[data-room]')
-  await expect(rooms.first()).toBeVisible()
-  await page.getByRole('button', { name: 'Filter' }).click()
+  await signIn('manager', '/housekeeping/overview?overviewType=sections')
+  const room = page.getByRole('main').locator('[data-room]').filter({ hasText: /^102/ })
   const filters = page.getByRole('dialog')
-  await filters.getByLabel('Room type').selectOption('Suite')
-  await expect(rooms.filter({ hasText: /^102/ })).toHaveCount(0)
+  async function showSuites() {
+    await expect(room).toHaveCount(1)
+    await page.getByRole('button', { name: 'Filter' }).click()
+    await filters.getByLabel('Room type').selectOption('Suite')
+    await expect(room).toHaveCount(0)
+  }
+  await showSuites()
+  await page.goto('/#!/home')
+  await expect(room).toHaveCount(0)
+  await page.goto('/#!/housekeeping/overview?overviewType=sections')
+  await showSuites()
   await filters.getByRole('radio', { name: 'Hotel am Park' }).click()
   await expect(page).toHaveURL(/selectedQuorl=2/)
-  await expect(rooms.filter({ hasText: /^102/ })).toHaveCount(1)
+  await expect(room).toHaveCount(1)
+  await filters.getByRole('button', { name: 'Show list' }).click()
+  await expect(filters).toHaveCount(0)
+
+  // The first page has no hotel in its address, so it also shows the one that was selected last.
+  await page.goBack()
+  await expect(page).toHaveURL(/home/)
+  await page.goBack()
+  await expect(page).toHaveURL(/overview/)
+  await expect(room).toHaveCount(1)
 })
 
 test('unassigned rooms can be assigned; a part that fails to load is reported, and the rest is shown', async ({

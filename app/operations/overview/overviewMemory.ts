@@ -18,6 +18,8 @@ export interface TableOrder {
 /** The state of an overview, which is restored when the user returns from a room. */
 export interface OverviewMemory {
   flavour: Flavour
+  /** The hotel whose rooms were shown last. */
+  quorlID?: Id
   answers: ShallowRef<LoadedDay | undefined>
   filter: DayFilter
   /** Users whose rooms are expanded. 0 stands for unassigned work. */

@@ -1,4 +1,5 @@
 import { afterPaint } from '@/core/afterPaint.ts'
+import { sameId } from '@/core/text.ts'
 import { chooseOption } from '@/ui/dialogs/chooseOption.ts'
 import type { Flavour } from '@api/operations/works/rooms.ts'
 import { ref, watch } from 'vue'
@@ -14,10 +15,16 @@ export function useShownDay(flavour: Flavour) {
   const hotelDay = useHotelDay(flavour, overviewQuorls)
   const { config, go, quorlID } = hotelDay
   const overview = useOverview(hotelDay)
-  const { types, type, answers, filter } = overview
+  const { types, type, answers, filter, memory } = overview
 
-  // Each hotel has its own room types and users. Those of another one would match no room.
-  watch(quorlID, () => Object.assign(filter, { settingGroup: '', userID: undefined }))
+  // Each hotel has its own room types and users, and some don't know their guests. So the filters of another hotel could
+  // hide all rooms. If the user returns to this page, the hotel may have been changed on another one.
+  function resetFiltersOfOtherHotel() {
+    if (sameId(memory.quorlID, quorlID.value)) return
+    memory.quorlID = quorlID.value
+    Object.assign(filter, { settingGroup: '', frontOfficeStatus: '', userID: undefined })
+  }
+  watch(quorlID, resetFiltersOfOtherHotel, { immediate: true })
 
   /**
    * The view that is rendered. It follows the selected tab after the next paint, so that the tab reacts immediately.
