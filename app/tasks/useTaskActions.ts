@@ -1,9 +1,10 @@
 import { events } from '@/core/events.ts'
-import { isNetworkError, isNotAccessible } from '@/core/requests/errors.ts'
+import { isNetworkError } from '@/core/requests/errors.ts'
 import { pendingChanges } from '@/core/offline/pendingChanges.ts'
 import { optimisticUpdateOrThrow } from '@/core/requests/optimisticUpdate.ts'
 import { user } from '@/core/session/user.ts'
 import { getDateTimeText } from '@/core/time/dateTexts.ts'
+import { entryErrorOf, isFinal } from '@/entries/useEntry.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
@@ -113,8 +114,8 @@ interface ActionContext {
   sendFirst?(): Promise<boolean>
   /** Called if the server has rejected an action. */
   reload(): unknown
-  /** Whether the page itself tells the user that the entry was deleted, once `reload` has found out. */
-  reportsDeletion?: boolean
+  /** Whether `reload` has found that the entry was deleted or is no longer accessible, and the page says so. */
+  isGone?(): boolean
   /** Called after an action has succeeded. */
   taken?(): unknown
 }
@@ -123,7 +124,7 @@ interface ActionContext {
  * Sends status actions, such as accepting or finishing a task. The expected status is shown immediately, and undone
  * with an error message if the server rejects the action. Each entry takes one action at a time.
  */
-export function useTaskActions({ show, latest, sendFirst, reload, reportsDeletion, taken }: ActionContext) {
+export function useTaskActions({ show, latest, sendFirst, reload, isGone, taken }: ActionContext) {
   const busy = shallowReactive(new Set<string>())
   /** Reminders that were sent from this page: nobody is reminded twice. */
   const reminded = shallowReactive(new Set<string>())
@@ -141,10 +142,16 @@ export function useTaskActions({ show, latest, sendFirst, reload, reportsDeletio
       }
       void taken?.()
     } catch (failure) {
-      const isReportedByPage = reportsDeletion && isNotAccessible(failure)
-      if (!isReportedByPage) void errorHandler.errorMessage(failure)
-      if (!isNetworkError(failure)) void reload()
+      await reportFailure(failure)
     }
+  }
+
+  /** Reloads after a failed action, and shows the error, unless the page itself says that the entry is gone. */
+  async function reportFailure(failure: unknown) {
+    const mayBeGone = isFinal(entryErrorOf(failure))
+    if (mayBeGone) await reload()
+    else if (!isNetworkError(failure)) void reload()
+    if (!isGone?.()) void errorHandler.errorMessage(failure)
   }
 
   /**
