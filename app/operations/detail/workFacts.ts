@@ -1,10 +1,8 @@
 import { lang } from '@/i18n/lang.ts'
-import { hasValue } from '@api/common.ts'
 import { parseDay } from '@api/time/days.ts'
 import { guestPhrases } from '@api/operations/works/guestPhrases.ts'
 import type { WorkDetails } from '@api/operations/works/records.ts'
 import type { Reservation, UnitNotes } from '@api/operations/works/rooms.ts'
-import type { BasicSettings } from '@api/operations/works/settings.ts'
 
 /** Returns a text such as "2 adults, 1 baby". */
 export const guestsText = (guests: Reservation): string => lang.list(guestPhrases(guests, lang))
@@ -24,15 +22,15 @@ export const stayingGuests = ({ reservations, date }: Pick<WorkDetails, 'reserva
   )
 }
 
-/** Returns the notes of the front desk about guests who arrive or stay. The hotel's settings may hide some. */
-export function notesOf({ works }: Pick<WorkDetails, 'works'>, settings: BasicSettings) {
+/** Returns the notes of the front desk about guests who arrive or stay. */
+export function notesOf({ works }: Pick<WorkDetails, 'works'>) {
   // Leave out the notes about guests who depart.
   const entries = Object.values(works).filter(({ condition }) => condition !== 'checkout')
   const unitNotes = entries.findLast(({ fromUnitStatus }) => fromUnitStatus)?.fromUnitStatus
   const { custom = {}, notes = [] }: Partial<UnitNotes> = unitNotes ?? {}
   return {
-    guest: hasValue(settings.hideGuestNotes) ? '' : (custom.guestNotes ?? ''),
-    traces: hasValue(settings.hideTraces) ? '' : (custom.text ?? ''),
+    guest: custom.guestNotes ?? '',
+    traces: custom.text ?? '',
     others: notes,
   }
 }

@@ -4,7 +4,6 @@ import type { Day } from '../../../api/time/days.ts'
 import { guestPhrases } from '../../../api/operations/works/guestPhrases.ts'
 import type { WorkGroup } from '../../../api/operations/works/records.ts'
 import type { Flavour, WorkUnit } from '../../../api/operations/works/rooms.ts'
-import type { BasicSettings } from '../../../api/operations/works/settings.ts'
 import { isFinished } from '../../../api/operations/works/steps.ts'
 import type { Content, ContentText, TableCell } from 'pdfmake/interfaces.js'
 import { inBatches } from '../../core/concurrency/renderInWorker.ts'
@@ -13,7 +12,6 @@ import type { PdfPart } from '../../core/documents/pdf.ts'
 import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import type { PdfReport, ReportContext } from '../../entries/reports/report.ts'
 import { allPathNames } from '../../tasks/categories.ts'
-import { basicSettingsOf } from '../operationsSettings.ts'
 import { daysText, requireDay } from '../requestedDays.ts'
 import { labelsOfQuorl } from '../labels/labels.ts'
 import { requireWorkAccess } from '../works/openWork.ts'
@@ -224,7 +222,6 @@ function notesColumn(
 ): ListColumn {
   const labels = labelsOfQuorl(reader.server.db, quorlID, flavour)
   const labelNames = new Map(labels.map(({ ID, name }) => [ID, name]))
-  const settings = basicSettingsOf(reader.server.db, quorlID, flavour)
 
   function labelsOn({ works }: WorkGroup) {
     if (!isOptionSet('labels')) return []
@@ -235,19 +232,16 @@ function notesColumn(
   return {
     title: reader.texts.t('Notes', 'housekeeping'),
     width: '*',
-    cell: work => [...guestsIn(work), ...labelsOn(work), ...frontDeskNotes(work, settings)].filter(Boolean).join('\n'),
+    cell: work => [...guestsIn(work), ...labelsOn(work), ...frontDeskNotes(work)].filter(Boolean).join('\n'),
   }
 }
 
-/** Returns the notes of the front desk about the guests who stay or arrive. The hotel's settings may hide some. */
-function frontDeskNotes({ works }: WorkGroup, { hideTraces, hideGuestNotes }: BasicSettings) {
+/** Returns the notes of the front desk about the guests who stay or arrive. */
+function frontDeskNotes({ works }: WorkGroup) {
   const notes: (string | undefined)[] = []
   for (const { condition, fromUnitStatus } of Object.values(works)) {
     if (condition === 'checkout' || !fromUnitStatus) continue
-    const { custom, notes: otherNotes } = fromUnitStatus
-    if (!hasValue(hideTraces)) notes.push(custom.text)
-    if (!hasValue(hideGuestNotes)) notes.push(custom.guestNotes)
-    notes.push(...otherNotes)
+    notes.push(fromUnitStatus.custom.text, fromUnitStatus.custom.guestNotes, ...fromUnitStatus.notes)
   }
   return notes
 }

@@ -46,18 +46,22 @@ test('a room that is closed is neither printed on the list nor counted as not do
   expect(rows.map(([, , done]) => done)).toEqual(['0 / 1', '0 / 1'])
 })
 
-test('the list leaves out notes that the hotel hides from its staff', async () => {
-  const { app, db, ann, mine, today } = await createRoomTestHotel()
-  db.run("UPDATE stays SET traces = 'Late meeting', guestNotes = 'Afraid of dogs'")
-  await mine(ann, 1)
+test('rooms and printed lists leave out notes that the hotel hides from its staff', async () => {
+  const { app, db, ann, all, call, today } = await createRoomTestHotel()
+  const notes = ['Late meeting', 'Afraid of dogs']
+  db.run('UPDATE stays SET traces = ?, guestNotes = ?', ...notes)
   const reader = reportContext({ server: app, session: backgroundSession(db, 1) })
-  async function printedNotes() {
+  async function shownNotes() {
+    const works = await all()
+    const room = await call(ann, 'work/details', {
+      workID: works.find(({ conditions }) => conditions[0] === 'stay')!.ID,
+    })
     const list = await dayList.content(reader, { quorlID: 1, pdfOption: {}, day: dayText(today) })
-    const printed = JSON.stringify(await allOf('parts' in list ? list.parts : []))
-    return ['Late meeting', 'Afraid of dogs'].filter(note => printed.includes(note))
+    const printed = await allOf('parts' in list ? list.parts : [])
+    return [works, room, printed].map(shown => notes.filter(note => JSON.stringify(shown).includes(note)))
   }
-  expect(await printedNotes()).toEqual(['Late meeting', 'Afraid of dogs'])
+  expect(await shownNotes()).toEqual([notes, notes, notes])
   const settings = { basicSettings: { hideGuestNotes: true } }
   db.run("UPDATE workModules SET settings = ? WHERE flavour = 'housekeeping'", JSON.stringify(settings))
-  expect(await printedNotes()).toEqual(['Late meeting'])
+  expect(await shownNotes()).toEqual([['Late meeting'], ['Late meeting'], ['Late meeting']])
 })

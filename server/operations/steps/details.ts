@@ -104,7 +104,7 @@ function entriesByCondition(
   stays: StayRow[],
   readerID: number,
 ): WorkDetails['works'] {
-  const notesOf = createNotesReader(db, work.quorlID)
+  const readNotes = createNotesReader(db, work.quorlID, work.flavour)
   const labelsOfHotel = labelsOfQuorl(db, work.quorlID, work.flavour).map(labelRecord)
 
   const records: WorkDetails['works'] = {}
@@ -127,7 +127,7 @@ function entriesByCondition(
         credits: label.credits,
         ...checklistWithAnswers(db, readerID, entry, label.checklistID),
       })),
-      fromUnitStatus: notesFor(condition, work.day, stays, notesOf),
+      fromUnitStatus: notesFor(condition, work.day, stays, readNotes),
     }
   }
   return records

@@ -1,9 +1,11 @@
+import { hasValue } from '../../../api/common.ts'
 import type { ChecklistMeta } from '../../../api/tasks/checklists.ts'
 import { formatDay, type Day } from '../../../api/time/days.ts'
 import type { WorkFlag, WorkGroup, WorkTask } from '../../../api/operations/works/records.ts'
-import type { Condition, Reservation, UnitNotes, WorkUnit } from '../../../api/operations/works/rooms.ts'
+import type { Condition, Flavour, Reservation, UnitNotes, WorkUnit } from '../../../api/operations/works/rooms.ts'
 import { progressOf } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
+import { basicSettingsOf } from '../operationsSettings.ts'
 import { pmsInterpreter } from './pmsInterpreter.ts'
 import { readUnits, type UnitRow, type WorkRow } from './rows.ts'
 
@@ -118,20 +120,27 @@ export function notesFor(
   condition: Condition,
   day: Day,
   stays: StayRow[],
-  notesOf: (stay: StayRow) => string[],
+  readNotes: (stay: StayRow) => UnitNotes,
 ): UnitNotes | undefined {
   const stay = findStayFor(condition, stays, day)
   if (!stay) return undefined
-  const { traces, guestNotes } = stay
-  const notes = notesOf(stay)
-  if (!traces && !guestNotes && !notes.length) return undefined
-  return { custom: { text: traces || undefined, guestNotes: guestNotes || undefined }, notes }
+  const unitNotes = readNotes(stay)
+  const { custom, notes } = unitNotes
+  const hasNotes = custom.text || custom.guestNotes || notes.length
+  return hasNotes ? unitNotes : undefined
 }
 
-/** Returns a function that reads the notes in the fields of a stay, as the hotel has configured them. */
-export function createNotesReader(db: Database, quorlID: number) {
+/** Returns a function that reads the notes about a guest, except those that the hotel's settings hide from its staff. */
+export function createNotesReader(db: Database, quorlID: number, flavour: Flavour) {
   const { notesOf } = pmsInterpreter(db, quorlID)
-  return (stay: StayRow): string[] => notesOf(JSON.parse(stay.fields))
+  const { hideTraces, hideGuestNotes } = basicSettingsOf(db, quorlID, flavour)
+  return ({ traces, guestNotes, fields }: StayRow): UnitNotes => ({
+    custom: {
+      text: hasValue(hideTraces) ? undefined : traces || undefined,
+      guestNotes: hasValue(hideGuestNotes) ? undefined : guestNotes || undefined,
+    },
+    notes: notesOf(JSON.parse(fields)),
+  })
 }
 
 export const noAnswers: Readonly<ChecklistMeta> = { questCount: 0, done: 0, problem: 0, skipped: 0 }
@@ -184,6 +193,8 @@ export function checkpointsOf(db: Database, work: WorkRow): number {
 /** Returns works in the format that the API uses for lists. */
 export function workRecords(db: Database, rows: WorkRow[]): WorkGroup[] {
   if (!rows.length) return []
+  // All works of a list are from the same module.
+  const { flavour } = rows[0]!
   const workIDs = rows.map(({ ID }) => ID)
   const entries = entriesOf(db, workIDs)
   const labels = labelsOf(db, entries)
@@ -192,28 +203,28 @@ export function workRecords(db: Database, rows: WorkRow[]): WorkGroup[] {
     rows.map(({ unitID }) => unitID),
   )
   const units = new Map(unitRows.map(unit => [unit.ID, unitRecord(unit)]))
-  if (rows[0]!.flavour === 'ppm') addMachineLocations(db, units)
+  if (flavour === 'ppm') addMachineLocations(db, units)
   const days = new Set(rows.map(({ day }) => day))
   const stays = [...days].flatMap(day => staysOn(db, [...units.keys()], day))
   const tasks = readTasks(db, rows)
   const metas = checklistMetas(db, entries, labels)
   const commentCounts = readCommentCounts(db, workIDs)
   const quorlIDs = new Set(rows.map(({ quorlID }) => quorlID))
-  const notesReaders = new Map([...quorlIDs].map(quorlID => [quorlID, createNotesReader(db, quorlID)]))
+  const notesReaders = new Map([...quorlIDs].map(quorlID => [quorlID, createNotesReader(db, quorlID, flavour)]))
 
   const entriesByWork = Map.groupBy(entries, ({ workID }) => workID)
   const labelsByEntry = Map.groupBy(labels, ({ entryID }) => entryID)
   const staysByUnit = Map.groupBy(stays, ({ unitID }) => unitID)
   return rows.map(row => {
     const unitStays = staysByUnit.get(row.unitID) ?? []
-    const notesOf = notesReaders.get(row.quorlID)!
+    const readNotes = notesReaders.get(row.quorlID)!
     const works: WorkGroup['works'] = {}
     for (const { ID, condition } of entriesByWork.get(row.ID) ?? []) {
       const entryLabels = labelsByEntry.get(ID) ?? []
       works[condition] = {
         condition,
         workLabels: entryLabels.map(({ labelID, credits }) => ({ labelID, credits })),
-        fromUnitStatus: notesFor(condition, row.day, unitStays, notesOf),
+        fromUnitStatus: notesFor(condition, row.day, unitStays, readNotes),
       }
     }
     return {
