@@ -245,15 +245,16 @@ test('the timeline has a bar for each period of work, on an axis of whole hours'
   })
   const line = timelineOf({
     statusChanges: changes('08:10 in_progress, 09:40 done'),
-    breaks: [rest('07:00', '07:30'), rest('09:00', '09:01'), rest('11:30')],
+    breaks: [rest('07:00', '07:30'), rest('08:00', '08:05'), rest('09:00', '09:01'), rest('11:30')],
     now: at('12:00'),
   })!
   const bubbles = line.bubbles.get('7')!
   expect(bubbles.map(({ type, duration }) => [type, duration])).toEqual([
+    ['pause', 5],
     ['work', 90],
     ['pause', 30],
   ])
-  expect([bubbles[0]!.leftPercent, bubbles[0]!.rightPercent].map(Math.round)).toEqual([3, 72])
+  expect([bubbles[1]!.leftPercent, bubbles[1]!.rightPercent].map(Math.round)).toEqual([3, 72])
 })
 
 test('an asset stays selected when its work is assigned', () => {
