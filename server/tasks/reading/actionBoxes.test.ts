@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
 import { ann, ben, openTaskHotel } from '../fixture.ts'
 
-test('a category that was selected for an action names its tree, and hidden fields are left out', async () => {
+test('the fields of an action name the tree of a category and link to a created entry; hidden ones are left out', async () => {
   const { app, act, create, detail } = await openTaskHotel()
   const fields = [
     { name: 'shelf', type: 'tree', label: 'Shelf', meta: { key: 'shelves' } },
+    { name: 'repair', type: 'post', label: 'Repair', meta: { type: 'repair' } },
     { name: 'source', type: 'hidden', value: 'desk' },
   ]
   const tool = { key: 'found', productName: 'found', accessedType: 'found', v2_tasks_type: 'FOUND', name: 'Found' }
@@ -13,11 +14,17 @@ test('a category that was selected for an action names its tree, and hidden fiel
     JSON.stringify([{ ...tool, actionFields: { do: fields } }]),
   )
   const ring = await create('Ring', { editOptions: { type: 'FOUND' } })
+  const { taskID, dayID } = await create('Glue the ring')
   const additionalFields = [
     { name: 'shelf', value: [{ ID: 5 }] },
+    { name: 'repair', value: { taskID, dayID, type: 'repair' } },
     { name: 'source', value: 'desk' },
   ]
   await act(ben, ring, 'do', { additionalFields })
   const { boxes } = await detail(ann, ring)
-  expect(boxes).toMatchObject([{ values: [{ label: 'Shelf', type: 'tree', key: 'shelves', value: '[{"ID":5}]' }] }])
+  const values = [
+    { label: 'Shelf', type: 'tree', key: 'shelves', value: '[{"ID":5}]' },
+    { label: 'Repair', type: 'tmEvent', value: { title: 'Glue the ring' } },
+  ]
+  expect(boxes).toMatchObject([{ values }])
 })

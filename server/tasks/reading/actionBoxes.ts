@@ -27,18 +27,46 @@ const shownTypes: ActionBoxValue['type'][] = [
 
 const isSet = (value: unknown) => value !== undefined && value !== null && value !== '' && value !== '[]'
 
+/** Returns the entry that a field refers to, with its current state. Undefined if the user may not read it. */
+type LoadEntry = (item: unknown) => object | undefined
+
+/** Returns the entry that was created for a field. Fields of forms store it as JSON text. */
+function linkedValue(value: unknown, loadEntry: LoadEntry): Pick<ActionBoxValue, 'type' | 'value'> | undefined {
+  const entry = loadEntry(typeof value === 'string' ? parseItem(value) : value)
+  return entry && { type: 'taskID' in entry ? 'tmEvent' : 'handover', value: entry }
+}
+
+function parseItem(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
 /** Returns the fields that have a value, as the detail page shows them. */
-function filledFields(fields: GenericField[], valueOf: (name: string) => unknown): ActionBoxValue[] {
-  const filled = fields.filter(field => field.type !== 'hidden' && isSet(valueOf(field.name)))
-  return filled.map(field => {
-    const value = valueOf(field.name)
-    return {
-      label: field.label ?? field.name,
-      type: shownTypes.find(type => type === field.type) ?? 'string',
-      value: typeof value === 'object' ? JSON.stringify(value) : value,
-      key: field.type === 'tree' ? field.meta?.key : undefined,
+function filledFields(
+  fields: GenericField[],
+  valueOf: (name: string) => unknown,
+  loadEntry: LoadEntry,
+): ActionBoxValue[] {
+  const shownValues: ActionBoxValue[] = []
+  for (const { name, type, label = name, meta } of fields) {
+    const value = valueOf(name)
+    if (type === 'hidden' || !isSet(value)) continue
+    if (type === 'post') {
+      const linked = linkedValue(value, loadEntry)
+      if (linked) shownValues.push({ label, ...linked })
+      continue
     }
-  })
+    shownValues.push({
+      label,
+      type: shownTypes.find(shownType => shownType === type) ?? 'string',
+      value: typeof value === 'object' ? JSON.stringify(value) : value,
+      key: type === 'tree' ? meta?.key : undefined,
+    })
+  }
+  return shownValues
 }
 
 /** Returns the additional fields that users filled in for status actions, as far as this user may read them. */
@@ -54,18 +82,23 @@ export function actionFieldValues(db: Database, readerID: number, occurrence: Oc
 }
 
 /** Returns the fields of a tool's entry, and those that users filled in for status actions, for the detail page. */
-export function actionBoxes(db: Database, readerID: number, occurrence: OccurrenceRow): ActionBox[] {
+export function actionBoxes(
+  db: Database,
+  readerID: number,
+  occurrence: OccurrenceRow,
+  loadEntry: LoadEntry,
+): ActionBox[] {
   const tool = toolOf(db, readerID, occurrence)
   if (!tool) return []
   const headline = escapeHtml(tool.titleDetail ?? tool.name)
   const boxes: ActionBox[] = []
   const { additionalFields: storedValues = {} } = optionsOf(occurrence)
-  const toolValues = filledFields(tool.additionalFields ?? [], name => storedValues[name])
+  const toolValues = filledFields(tool.additionalFields ?? [], name => storedValues[name], loadEntry)
   if (toolValues.length) boxes.push({ headline, show: true, values: toolValues })
 
   for (const { action, createrID, createTime, fields } of actionFieldValues(db, readerID, occurrence)) {
     const valueOf = (name: string) => fields.find(field => field.name === name)?.value
-    const values = filledFields(tool.actionFields?.[action] ?? [], valueOf)
+    const values = filledFields(tool.actionFields?.[action] ?? [], valueOf, loadEntry)
     boxes.push({ headline, show: true, user: createrID, time: createTime, values })
   }
   return boxes

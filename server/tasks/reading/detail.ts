@@ -9,7 +9,7 @@ import { noFiles, poolsOf } from '../../entries/files/attachments.ts'
 import { commentPool } from '../../entries/comments/commentPool.ts'
 import { usersWhoAssigned } from '../people.ts'
 import { actionBoxes } from './actionBoxes.ts'
-import { createFollowUpLoader, linkedFile } from './linkedEntries.ts'
+import { createFollowUpLoader, linkedEntry, linkedFile } from './linkedEntries.ts'
 import { taskEvents } from './record.ts'
 import { readableAnswers } from '../rights.ts'
 import { isStartedSql, optionsOf, taskRef, type OccurrenceRow } from '../rows.ts'
@@ -54,7 +54,7 @@ export function taskDetail(db: Database, userID: number, occurrence: OccurrenceR
   const event = taskEvents(db, userID, [occurrence])[0]!
   const options = optionsOf(occurrence)
   const entryRef = taskRef(occurrence)
-  const boxes = actionBoxes(db, userID, occurrence)
+  const boxes = actionBoxes(db, userID, occurrence, item => linkedEntry(db, userID, item))
 
   // Include the users who assigned the task: they are notified of comments, so the app has to let them mute the task.
   const roles = { ...event.roles }

@@ -57,9 +57,14 @@ export function linkedFile(db: Database, userID: number, file: AttachmentRecord)
 }
 
 /** Returns the entry to which an attached link leads. Undefined if the user may not read it. */
-function linkedItem(db: Database, userID: number, file: AttachmentRecord): { title: string } | undefined {
-  const { taskID, itemType, type, ID } = (file.item ?? {}) as Record<string, unknown>
-  if (file.role === 'template') return linkedTemplate(db, userID, ID)
-  if (taskID) return linkedEvent(db, userID, file.item)
-  return linkedPost(db, userID, { type: itemType ?? type, ID })
+function linkedItem(db: Database, userID: number, { role, item }: AttachmentRecord): { title: string } | undefined {
+  if (role !== 'template') return linkedEntry(db, userID, item)
+  const { ID } = (item ?? {}) as { ID?: unknown }
+  return linkedTemplate(db, userID, ID)
+}
+
+/** Returns a linked task or post in its current state, if the user may read it. */
+export function linkedEntry(db: Database, userID: number, item: unknown) {
+  const { taskID, itemType, type, ID } = (item ?? {}) as Record<string, unknown>
+  return taskID ? linkedEvent(db, userID, item) : linkedPost(db, userID, { type: itemType ?? type, ID })
 }
