@@ -249,7 +249,8 @@ export function personFilterField({ label, names = ['userID', 'groupID'], type, 
       }),
     }),
     summary(texts) {
-      if (texts[userParam]) return people.fromName(texts[userParam])
+      const userID = texts[userParam]
+      if (userID) return people.isRemoved(userID) ? lang.t('Removed user', 'user') : people.fromName(userID)
       const group = texts[groupParam] && people.getGroup(texts[groupParam])
       return group && [group.name, quorls.nameIfSeveral(group.quorlID)].filter(Boolean).join(' · ')
     },
