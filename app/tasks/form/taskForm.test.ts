@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { defaultDeadline, newTaskForm, renewedDeadline, storedDefaultDeadline } from './taskForm.ts'
+import { defaultDeadline, newTaskForm, renewedDeadline } from './taskForm.ts'
 
 const opened = new Date(2026, 11, 24, 15)
 const previousDefault = defaultDeadline(opened)
@@ -18,11 +18,4 @@ test.each([
   const form = { ...newTaskForm(opened), ...values }
   const { deadline, repeat } = newTaskForm(now)
   expect(renewedDeadline(form, { previousDefault, isBegun }, now)).toEqual(isRenewed ? { deadline, repeat } : undefined)
-})
-
-test.each([
-  ['on the day before', opened],
-  ['on the same day', nextMorning],
-])('the default deadline of a draft that was begun %s is recognized', (_, begun) => {
-  expect(storedDefaultDeadline(newTaskForm(begun), nextMorning)).toBe(defaultDeadline(begun))
 })

@@ -85,16 +85,6 @@ export function defaultDeadline(now = new Date()): number {
   return new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1, 9).getTime() / 1000
 }
 
-/**
- * Returns the default deadline of a form that was stored at this time. If the user began it on the day before, that is
- * 9:00 on the same day.
- */
-export function storedDefaultDeadline({ deadline }: Pick<TaskForm, 'deadline'>, storedAt: Date): number {
-  const dayBefore = new Date(storedAt.getFullYear(), storedAt.getMonth(), storedAt.getDate() - 1)
-  const earlierDefault = defaultDeadline(dayBefore)
-  return deadline === earlierDefault ? earlierDefault : defaultDeadline(storedAt)
-}
-
 /** Returns the values of an empty form. Unless the user changes that, the task is due tomorrow. */
 export const newTaskForm = (now = new Date()): TaskForm => ({
   headline: '',

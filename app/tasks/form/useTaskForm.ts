@@ -37,15 +37,7 @@ import {
   valuesOfTemplate,
 } from './taskContent.ts'
 import { taskFields } from './taskFields.ts'
-import {
-  defaultDeadline,
-  isExtra,
-  isTask,
-  newTaskForm,
-  renewedDeadline,
-  storedDefaultDeadline,
-  type TaskForm,
-} from './taskForm.ts'
+import { defaultDeadline, isExtra, isTask, newTaskForm, renewedDeadline, type TaskForm } from './taskForm.ts'
 import { taskRequests } from './taskRequests.ts'
 import { autoTitle } from './typeDefaults.ts'
 
@@ -151,7 +143,7 @@ export function useTaskForm() {
       type.value = word
     },
     refreshDefaults(values, time) {
-      previousDefault = storedDefaultDeadline(values, new Date(time))
+      previousDefault = defaultDeadline(new Date(time))
       return refreshDeadline(values, true) ?? {}
     },
     prepare,
