@@ -6,8 +6,11 @@ import type { TaskList } from '../taskLists.ts'
 import { chunkSize, findTasks } from './findTasks.ts'
 import { quorlOfFilter, type Reader } from './listSources.ts'
 
-/** A daily task has many future occurrences, so search more than are shown. */
-const maxOccurrences = 1000
+/**
+ * A daily task has many future occurrences, and a daily repair also keeps all that were missed. So search many more than
+ * are shown.
+ */
+const maxOccurrences = 20_000
 
 /**
  * Returns the open tasks that match the request, but only the current occurrence of each series. If it is done, that is
