@@ -31,7 +31,7 @@ export interface AssetCounter {
 
 /** Equipment that needs maintenance: a boiler, a lift, a fire door. Dates are "YYYY-MM-DD" or empty. */
 export interface Asset extends Record<AssetDate, string>, AssetCounter {
-  /** By their type, lists recognize which changed or deleted entries concern them. */
+  /** Lists use this to recognize events about changed or deleted assets. */
   type?: 'asset'
   ID: Id
   quorlID: Id

@@ -26,7 +26,7 @@ interface HistoryReader {
   texts: Texts
 }
 
-/** What the database has of a row. The name of the routine depends on the reader's language. */
+/** A row as it is stored. The name of the routine is added later, in the reader's language. */
 type StoredRow = Omit<RoomHistoryRow, 'flags' | 'routineName'> & { flags: string; routineID: number }
 
 /**

@@ -72,7 +72,7 @@ export function changesInDraft(
   saved: { editVersion?: Id; found: { files: EntryFiles } },
 ): DraftChanges & { fileChange: FileChange } {
   const { touched, former } = options
-  // If the entry has changed since an older draft was saved, 0 stands for an outdated version, so that the next save
+  // If the entry has changed since an older draft was created, 0 stands for an outdated version, so that the next save
   // detects conflicts.
   const hasChangedSince = Number(draft.originalLastChange ?? 0) > createTime
   const editVersion = options.editVersion ?? (hasChangedSince ? 0 : saved.editVersion)

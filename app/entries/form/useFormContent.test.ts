@@ -31,7 +31,7 @@ const newsKind: EntryFormKind<News, NewsRecord, NewsAnswer> = {
 }
 
 const newsWith = (text: string) => ({ news: { ID: 5, quorlID: 1, title: text, text } })
-/** The title is what the user has changed in a draft of an edit. */
+/** In a draft of an edit, the user has changed only the title. */
 const changes = { touched: ['title'], former: { title: '""' }, fileChange: { added: [], takenOff: [] } }
 const allResponses: Record<string, object> = {
   'news.json/5': newsWith('saved'),

@@ -65,7 +65,7 @@ export function useFormDraft<
   const { requests, editConflicts, draft, localDraft, leaveTemplate } = context
   /** The entry that the form edits. Undefined if the form creates one, or if the edited one was deleted. */
   const { known } = editConflicts
-  /** When the resumed draft was saved, in Unix seconds. */
+  /** When the resumed draft was created, in Unix seconds. Undefined if it wasn't loaded from the server. */
   const reopened = ref<number>()
 
   /** Continues with a draft that is stored on this device. */

@@ -55,7 +55,7 @@ export function useDoorTag({ answer, config, isFresh, isWhole, error, actions }:
       else earlyTag = tag
     }),
   )
-  /** Whether the status of the work is current. Offline, the stored one has to do. */
+  /** Whether the status of the work is loaded. Offline, the stored status is enough. */
   const hasStatus = () => isFresh.value || (isWhole.value && error.value === 'offline')
   // Handle this tag as soon as the status of the work and the settings are loaded.
   watch(

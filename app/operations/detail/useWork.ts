@@ -52,7 +52,7 @@ export function useWork(flavour: Flavour, workID: Id) {
   pollEachMinute(() => configResource.failed.value && configResource.reload())
 
   const isOwn = computed(() => sameId(work.value?.userID, user.get()?.ID))
-  /** Whether the work was reassigned from this user to somebody else while the page was open. */
+  /** Whether the work was assigned to this user while the page was open, but no longer is. */
   const wasOwn = ref(false)
   watch(isOwn, isNowOwn => {
     wasOwn.value = !isNowOwn
@@ -65,7 +65,7 @@ export function useWork(flavour: Flavour, workID: Id) {
     return canBeDoneEarly(work.value) ? Math.min(days, 0) : days
   })
 
-  /** What the user can do with the work: nothing until the work and the hotel's settings are loaded. */
+  /** The actions that are available to the user: none until the work and the hotel's settings are loaded. */
   const actions = computed(() => {
     if (!answer.value || !work.value || !config.value) return noActions
     return availableActions({

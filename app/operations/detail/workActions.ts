@@ -4,7 +4,7 @@ import type { BasicSettings } from '@api/operations/works/settings.ts'
 import { availableSteps, isToDo, type StepConditions, type WorkStep } from '@api/operations/works/steps.ts'
 import { kindOfWork } from './stepTexts.ts'
 
-/** What the user can do with a work now. */
+/** The actions that are available to the user for a work. */
 export interface WorkActions {
   /** In the order of their buttons. */
   steps: WorkStep[]

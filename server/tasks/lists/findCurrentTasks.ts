@@ -13,8 +13,8 @@ import { quorlOfFilter, type Reader } from './listSources.ts'
 const maxOccurrences = 20_000
 
 /**
- * Returns the open tasks that match the request, but only the current occurrence of each series. If it is done, that is
- * the next one.
+ * Returns the open tasks that match the request, but only one occurrence of each series: the current one, or the next one
+ * if the current one is done.
  */
 export function findCurrentTasks(
   db: Database,

@@ -28,7 +28,10 @@ export function removeOccurrence(
   removeDays(db, kind, occurrence.taskID, dayIDs)
 }
 
-/** Deletes occurrences, and the task or appointment with its last one. Call this inside a transaction. */
+/**
+ * Deletes occurrences. Also deletes the task or appointment if it has none left and won't get new ones. Call this inside
+ * a transaction.
+ */
 export function removeDays(db: Database, kind: SeriesTables, taskID: number, dayIDs: number[]) {
   if (!dayIDs.length) return
   const entry = { kind: kind.name, ID: taskID }

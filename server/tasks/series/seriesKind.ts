@@ -37,7 +37,7 @@ export type SeriesEntry<Times> = Times &
     nextDay: Day | null
   }
 
-/** Where the series of tasks or appointments are stored, and how far ahead. */
+/** The tables that store the series of tasks or appointments, and how far ahead occurrences are stored. */
 export interface SeriesTables extends Pick<StoredSeries, 'horizon' | 'maxPastDays'> {
   name: 'task' | 'calendar'
   entries: 'tasks' | 'appointments'

@@ -20,7 +20,7 @@ export const hasId = ({ ID, formerQuestID }: Quest, questID: Id) =>
   sameId(questID, ID) || sameId(questID, formerQuestID)
 const isAbout = ({ request }: RejectedAnswer, quest: Quest) => hasId(quest, request.questID)
 
-/** What the current user sees of a checklist and its answers, and what they may change. */
+/** Returns the state of a checklist and its answers for the current user, and which answers they may change. */
 export function useChecklistState(api: () => ChecklistApi) {
   const clock = useClock()
   /** The key under which the answers are stored on this device. */
