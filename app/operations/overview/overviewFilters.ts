@@ -41,7 +41,7 @@ export function overviewFilters(
     more: fields,
     texts: () => Object.fromEntries(filterNames.map(name => [name, filter[name]])),
     set,
-    reset: () => Object.assign(filter, { ...emptyFilter(), states: undefined, chosen: undefined, userID: undefined }),
+    reset: () => Object.assign(filter, emptyFilter()),
   })
 }
 

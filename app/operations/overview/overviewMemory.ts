@@ -34,7 +34,14 @@ const maxMemories = 5
 const memories = new Map<number, OverviewMemory>()
 events.on('logoutComplete', () => memories.clear())
 
-export const emptyFilter = (): DayFilter => ({ search: '', settingGroup: '', frontOfficeStatus: '' })
+export const emptyFilter = (): DayFilter => ({
+  search: '',
+  states: undefined,
+  chosen: undefined,
+  settingGroup: '',
+  frontOfficeStatus: '',
+  userID: undefined,
+})
 
 const newOverviewMemory = (flavour: Flavour): OverviewMemory => ({
   flavour,

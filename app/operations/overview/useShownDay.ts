@@ -6,6 +6,7 @@ import { ref, watch } from 'vue'
 import { overviewQuorls } from '../flavours.ts'
 import { useHotelDay } from '../useHotelDay.ts'
 import { overviewFilters } from './overviewFilters.ts'
+import { emptyFilter } from './overviewMemory.ts'
 import type { OverviewType } from './overviewTypes.ts'
 import { useOverview } from './useOverview.ts'
 import { useRoomActions } from './useRoomActions.ts'
@@ -17,12 +18,12 @@ export function useShownDay(flavour: Flavour) {
   const overview = useOverview(hotelDay)
   const { types, type, answers, filter, memory } = overview
 
-  // Each hotel has its own room types and users, and some don't know their guests. So the filters of another hotel could
-  // hide all rooms. If the user returns to this page, the hotel may have been changed on another one.
+  // Each hotel has its own room types, users and names of states, and some don't know their guests. So the filters of
+  // another hotel could hide all rooms. If the user returns to this page, the hotel may have been changed on another one.
   function resetFiltersOfOtherHotel() {
     if (sameId(memory.quorlID, quorlID.value)) return
     memory.quorlID = quorlID.value
-    Object.assign(filter, { settingGroup: '', frontOfficeStatus: '', userID: undefined })
+    Object.assign(filter, emptyFilter())
   }
   watch(quorlID, resetFiltersOfOtherHotel, { immediate: true })
 
