@@ -118,8 +118,16 @@ test('if the entry is deleted before the user has resolved a conflict, the form 
   expect(editConflicts.conflicts.value).toHaveLength(1)
 
   delete responses['news/edit']
+  delete responses['news.json/5']
   await submit()
   expect(isGone.value).toBe(true)
   expect(editConflicts.conflicts.value).toEqual([])
   expect(form.values.title).toBe('mine')
+})
+
+test('an entry still exists if saving it only fails because something in it was deleted', async () => {
+  const { form, submit, isGone } = await openForm({ changed: 5 }, '')
+  form.values.title = 'mine'
+  await submit()
+  expect(isGone.value).toBe(false)
 })

@@ -179,8 +179,7 @@ export function useFormSubmit<
     try {
       return await editConflicts.sendMerged(sendEntry)
     } catch (failure) {
-      const isDeleted = kind.changed && !isGone.value && isNotAccessible(failure)
-      if (isDeleted) {
+      if (isNotAccessible(failure) && (await isEntryDeleted())) {
         // Keep the form open, so that the user can save its content as a new entry.
         editConflicts.markDeleted()
         files.dropEntryFiles()
@@ -196,6 +195,12 @@ export function useFormSubmit<
       draft.reset()
       return send()
     }
+  }
+
+  /** Whether the edited entry was deleted. The server's "not found" may also be about a file or another entry. */
+  async function isEntryDeleted(): Promise<boolean> {
+    if (!kind.changed || isGone.value) return false
+    return requests.read(kind.changed, false).then(() => false, isNotAccessible)
   }
 
   /** Sends the form once. If the edited entry was deleted, creates a new one. */
