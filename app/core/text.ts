@@ -31,3 +31,6 @@ export const includesId = (IDs: Id[], ID: Id | null | undefined): boolean =>
 export function base64ToBlob(base64: string, type = ''): Blob {
   return new Blob([Uint8Array.from(atob(base64), character => character.charCodeAt(0))], { type })
 }
+
+/** Removes the zero that is only dialled within the country, as in "+49 (0) 89 1234". */
+export const withoutTrunkZero = (phoneNumber: string) => phoneNumber.replace(/(\+[\d\s]+)\(0\)/, '$1')

@@ -1,3 +1,5 @@
+import { withoutTrunkZero } from '@/core/text.ts'
+
 /**
  * Matches web addresses up to the next space or Chinese or Arabic punctuation mark, and what may be a phone number, in
  * any grouping. `addressOf()` requires eight digits, and rules out dates and room numbers.
@@ -40,7 +42,7 @@ function areRooms(text: string): boolean {
 function addressOf(text: string): string | undefined {
   const isWebAddress = /^(https?:|www)/i.test(text)
   if (isWebAddress) return text.replace(/^www/i, 'http://$&')
-  const phoneNumber = text.replace(/[^\d+]/g, '')
+  const phoneNumber = withoutTrunkZero(text).replace(/[^\d+]/g, '')
   const isDate = datePattern.test(text) || rangePattern.test(text)
   if (phoneNumber.length < 8 || isDate || areRooms(text)) return undefined
   return `tel:${phoneNumber}`
