@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import type { PostAnswer } from '../api/posts/posts.ts'
 import { expectAccessible } from './accessibility.ts'
 import { expect, test } from './test.ts'
 
@@ -117,6 +118,33 @@ test('an action rejected by the partner shows the reason; a form that could not 
   await expect(dialog).toBeHidden()
   await expect(results.getByText('Failed')).toBeVisible()
   await expect(results).toContainText('so it stays')
+})
+
+test('the form of a partner action keeps its input while the user creates an entry for one of its fields', async ({
+  page,
+  signIn,
+}) => {
+  await page.route(/handover\.json\/\d+/, async route => {
+    const response = await route.fetch()
+    const body = (await response.json()) as PostAnswer
+    // The app also prefetches handovers without actions.
+    const report = body.handover?.actions?.find(({ action }) => action === 'report')
+    report?.fields!.push({ name: 'news', type: 'post', label: 'Write news', meta: { type: 'news', quorlID: 1 } })
+    await route.fulfill({ response, json: body })
+  })
+  await signIn('manager')
+  await open(page, /Review/)
+  await page.getByRole('button', { name: 'Report it' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Report it' })
+  await dialog.getByLabel('Note').fill('Second time')
+  await dialog.getByRole('button', { name: 'Write news' }).click()
+  await page.getByLabel('Title').fill('Answer reviews together')
+  await page.getByRole('textbox', { name: 'Text' }).fill('From now on')
+  await page.getByRole('radio', { name: 'Everybody in the hotel' }).check()
+  await page.getByRole('button', { name: 'Send' }).click()
+  await expect(dialog.getByLabel('Note')).toHaveValue('Second time')
+  await expect(dialog.getByRole('button', { name: 'Write news' })).toBeDisabled()
+  await page.unrouteAll({ behavior: 'ignoreErrors' })
 })
 
 test('the checklist of a handover is shared, and the handover links to its origin and follow-ups', async ({

@@ -1,17 +1,9 @@
 import { router } from '@/core/pages/router.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
+import { backOnPage } from '@/ui/inputs/createdEntry.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import type { TaskButton } from './taskActions.ts'
 import type { TypedResult } from './TaskResultModal.vue'
-
-const backOnPage = (path: string) =>
-  new Promise<void>(done => {
-    const off = router.afterEach(to => {
-      if (to.path !== path) return
-      off()
-      done()
-    })
-  })
 
 /**
  * Asks for the input that an action needs, and sends it. Returns the updated entry, and rejects if the user cancels. If

@@ -56,3 +56,13 @@ export function takeCreatedEntry(type?: string): CreatedEntry | undefined {
   createdEntry = undefined
   return entry
 }
+
+/** Resolves when the user has returned to this page, for example from the form of a new entry. */
+export const backOnPage = (path: string) =>
+  new Promise<void>(done => {
+    const off = router.afterEach(to => {
+      if (to.path !== path) return
+      off()
+      done()
+    })
+  })
