@@ -30,8 +30,6 @@ export const kindsOfWord = (word: TemplateWord): TemplateKind[] =>
 
 /** Fields of a template or draft that its hidden entry can't store. */
 export interface TemplateOptions {
-  /** ID of the user who becomes the author of new entries. */
-  createrID?: Id
   /** The draft was saved automatically, not by the user. */
   isPeriodicSave?: boolean
   /** The draft contains changes to an existing entry. */
