@@ -13,6 +13,8 @@ import { isTask } from './taskForm.ts'
 export function typeFromUrl({ toolName, type, quorlID }: Partial<Record<string, string>>): string {
   const tool = toolName ? quorls.getTmTools(quorlID)?.[toolName] : undefined
   if (tool) return tool.v2_tasks_type ?? 'TASK'
+  // This hotel doesn't have the tool. Nobody may create an entry of an unknown type, so the form says so.
+  if (toolName) return toolName
   // The path is "/repair/create", for example.
   const [, area = ''] = router.currentRoute.value.path.split('/')
   const typesOfAreas: Record<string, string> = { repair: 'REPAIR', guest: 'GUEST', walk: 'WALK' }
