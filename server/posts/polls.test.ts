@@ -121,6 +121,19 @@ test('only selected users may vote, until the poll has ended', async () => {
   expect(await read()).toMatchObject({ closed: true, recipients: { all: [1], answered: [1] } })
 })
 
+test('a change of who may vote requests votes from new voters, and no longer from the others', async () => {
+  const { hotel, edit, vote, read } = await openPoll({ recipientChoice: 3, recipients: [1] })
+  const requestedUsers = () => hotel.app.db.all("SELECT userID FROM notifications WHERE action = 'vote' AND isOpen = 1")
+  expect(requestedUsers()).toEqual([])
+  // Of the new voters, only Ben has read the post.
+  await read()
+  await edit({ recipientChoice: 4 })
+  expect(requestedUsers()).toEqual([{ userID: 2 }])
+  await edit({ recipientChoice: 3, recipients: [1] })
+  expect(requestedUsers()).toEqual([])
+  expect((await vote([0])).success).toBe(false)
+})
+
 test("reminds users once who haven't voted, and nobody after the poll has ended", async () => {
   const soon = unixNow() + 60
   const { hotel, vote, call, subjectID } = await openPoll({ reminder: 1, reminderDate: `@${soon}` })
