@@ -1,9 +1,9 @@
 import { people } from '@/core/people/people.ts'
-import { quorls } from '@/core/org/quorls.ts'
 import { plainText } from '@/core/text.ts'
 import { timeAgo } from '@/core/time/timeAgo.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ActivityRecord } from '@api/entries/activities.ts'
+import { hotelCell } from './authorCells.ts'
 import type { Cells } from './cell.ts'
 
 /** The details that a row can show about an activity. */
@@ -18,6 +18,6 @@ export const activityCells: Cells<ActivityRecord> = {
   user: { label: () => lang.t('Person', 'dashboard'), text: ({ userID }) => people.fromName(userID) },
   userImage: { label: () => lang.t('Profile picture', 'dashboard'), person: ({ userID }) => userID },
   typeIcon: { label: () => lang.t('Icon', 'dashboard'), kind: ({ itemType }) => itemType },
-  quorl: { label: () => lang.t('Hotel', 'dashboard'), text: ({ quorlID }) => quorls.getName(quorlID) },
+  quorl: hotelCell,
   timeago: { label: () => lang.t('When', 'dashboard'), text: ({ timestamp }) => timeAgo(timestamp) },
 }
