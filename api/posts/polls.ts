@@ -21,8 +21,10 @@ export interface PollRecord {
   deadline: number
   /** Unix seconds when users who haven't voted are reminded, or 0 without a reminder. */
   reminder: number
-  /** IDs of the users who may vote, and of those who have voted. */
+  /** `all` includes users who have voted, but may no longer vote. */
   recipients: { all: Id[]; answered: Id[] }
+  /** Whether the requesting user is among those who vote, even if the poll has ended. */
+  mayVote: boolean
   /** The votes. In an anonymous poll, only those of the requesting user. */
   replies: { answerID: Id; userID: Id; createTime: number }[]
   recipientCount: number

@@ -83,6 +83,7 @@ export function pollOf(db: Database, postID: number, readerID: number): PollReco
     deadline: poll.deadline ?? 0,
     reminder: poll.reminder ?? 0,
     recipients: { all: recipients, answered: votedUsers },
+    mayVote: voters.includes(readerID),
     // In an anonymous poll, users only see their own votes.
     replies: anonymous ? votes.filter(({ userID }) => userID === readerID) : votes,
     createrID: poll.createrID,

@@ -134,6 +134,14 @@ test('a change of who may vote requests votes from new voters, and no longer fro
   expect((await vote([0])).success).toBe(false)
 })
 
+test('a user who is excluded after voting still counts, but may not vote again', async () => {
+  const { edit, vote, read } = await openPoll()
+  await vote([0])
+  expect(await read()).toMatchObject({ mayVote: true })
+  await edit({ recipientChoice: 3, recipients: [1] })
+  expect(await read()).toMatchObject({ mayVote: false, recipients: { all: [1, 2], answered: [2] } })
+})
+
 test("reminds users once who haven't voted, and nobody after the poll has ended", async () => {
   const soon = unixNow() + 60
   const { hotel, vote, call, subjectID } = await openPoll({ reminder: 1, reminderDate: `@${soon}` })
