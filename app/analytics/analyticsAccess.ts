@@ -37,8 +37,9 @@ const hasOwnAccess = () => quorls.getArray().some(quorl => toolsByOwnRights(quor
  */
 const isLoaded = shallowRef(false)
 
-async function ready() {
-  await Promise.all([members.ready(), clusters.ready(), rights.ready(), quorlGlobals.ready()])
+async function ready(areaID?: Id) {
+  const includesArea = (known: AnalyticsArea[]) => !areaID || known.some(({ ID }) => sameId(ID, areaID))
+  await Promise.all([members.ready(), clusters.readyWith(includesArea), rights.ready(), quorlGlobals.ready()])
   isLoaded.value = true
 }
 
@@ -46,7 +47,10 @@ async function ready() {
  * The hotels, clusters and tools whose metrics the user can see. Reactive: components render again when it has loaded.
  */
 export const analyticsAccess = {
-  /** Resolves when the hotels, clusters and permissions are loaded, or rejects. */
+  /**
+   * Resolves when the hotels, clusters and permissions are loaded, or rejects. With the ID of a cluster, cached clusters
+   * without it are loaded again first.
+   */
   ready,
   refresh: () => Promise.all([members.refresh(), clusters.refresh()]),
 

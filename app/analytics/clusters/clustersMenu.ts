@@ -7,7 +7,7 @@ import { mdiPencilOutline, mdiPlus } from '@mdi/js'
 import { analyticsAccess } from '../analyticsAccess.ts'
 import { editAreaModal } from './editClusterModal.ts'
 
-/** Removes a deleted cluster from the URL. Otherwise, the URL would select a hotel with the same ID. */
+/** Removes a deleted cluster from the URL, so that the page shows the default hotels. */
 function removeFromUrl(areaID: Id) {
   const remainingParams = Object.entries(router.currentRoute.value.query).filter(
     ([name, value]) => !['area', 'areaCompare'].includes(name) || !sameId(value as Id, areaID),

@@ -59,7 +59,9 @@ test.each<[given: string, becomes: string | undefined]>([
   ['view=area&area=7', undefined],
   ['view=area', 'type=tasks&view=area&dateRange=lastDays_30'],
   ['view=area&area=1', 'type=tasks&area=1&view=area&dateRange=lastDays_30'],
-  ['view=area&area=2', defaultQuery],
+  // There is a hotel with this ID, but no cluster.
+  ['view=area&area=2', undefined],
+  ['area=2', defaultQuery],
   [
     'dateRange=lastWeek&compareMode=1&dateRangeCompare=x',
     'type=tasks&quorlID=2&dateRange=lastWeek&compareMode=true&dateRangeCompare=weekBefore',

@@ -49,8 +49,11 @@ export const defaultHotel = (groups: HotelGroup[]) => groups.find(group => group
 /** Returns the hotels that the URL names, or by default the user's own. */
 function findHotels(groups: HotelGroup[], { quorlID, area, view }: FilterParams): HotelGroup | undefined {
   if (quorlID && view !== 'area') return groups.find(group => group.quorlID === quorlID)
-  // Some links have the ID of a hotel in `area`.
-  if (area) return groups.find(group => group.area === area) ?? groups.find(group => group.quorlID === area)
+  if (area) {
+    const cluster = groups.find(group => group.area === area)
+    // Some links without `view` have the ID of a hotel in `area`. All others name a cluster, which may have been deleted.
+    return cluster || view ? cluster : groups.find(group => group.quorlID === area)
+  }
   return view ? groups[0] : defaultHotel(groups)
 }
 
