@@ -215,3 +215,26 @@ test('the draft of a translation stays linked to its original', async ({ page, s
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
   await expect(page).toHaveURL(/detail\/1$/)
 })
+
+test('an article that is deleted after one of its translations is followed by the remaining one', async ({
+  hotel,
+  page,
+  signIn,
+}) => {
+  hotel.sql('UPDATE articles SET langGroup = 1, quorlID = 1 WHERE ID IN (1, 2, 3)')
+  await signIn('admin', '/handbooks/detail/1')
+  const more = page.getByRole('main').getByRole('button', { name: 'More' })
+  await more.click()
+  await page.getByRole('menuitem', { name: 'Other languages' }).click()
+  await page.getByRole('button', { name: 'Link translations' }).click()
+  const languages = page.getByRole('dialog', { name: 'Other languages' })
+  await languages.getByRole('button', { name: 'Remove' }).nth(1).click()
+  await page.getByRole('button', { name: 'Delete' }).click()
+  await expect(languages.getByRole('button', { name: 'Remove' })).toHaveCount(2)
+  await languages.getByRole('button', { name: 'Close' }).click()
+
+  await more.click()
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
+  await expect(page).toHaveURL(/detail\/3$/)
+})
