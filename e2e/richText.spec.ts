@@ -201,6 +201,7 @@ test('text pasted from office programs is cleaned, and keeps its lists and table
      <p class=MsoListParagraph style='mso-list:l0 level1 lfo1'><span style='mso-list:Ignore'>·<span>&nbsp; </span></span>Keys</p>
      <p class=MsoListParagraph style='mso-list:l0 level2 lfo1'><span style='mso-list:Ignore'>o<span>&nbsp; </span></span>Spare key</p><p class=MsoNormal>Rooms:<img src="data:image/gif;base64,%"></p></body></html>`,
   )
+  await expect(page.getByText('Some pictures could not be pasted.')).toBeVisible()
   await paste(
     page,
     `<html xmlns:x="urn:schemas-microsoft-com:office:excel"><head><style>td {color:black} .xl65 {background:yellow}</style></head>
