@@ -105,7 +105,9 @@ function unwrapContainer(element: Element) {
  * has to be sanitized.
  */
 export function cleanPaste(markup: string): HTMLElement {
-  const page = new DOMParser().parseFromString(markup, 'text/html')
+  // Without a table around them, the parser would join the text of all cells.
+  const hasBareRows = /^\s*<(tr|colgroup)\b/i.test(markup)
+  const page = new DOMParser().parseFromString(hasBareRows ? `<table>${markup}` : markup, 'text/html')
   const { body } = page
   applyStyleSheets(page)
   // This recognizes list items by their styles, so do it before those are removed.
@@ -116,6 +118,7 @@ export function cleanPaste(markup: string): HTMLElement {
   // Start with the innermost containers, since the others are unwrapped depending on their content.
   const containers = [...body.querySelectorAll('div, section, article, header, footer, main, aside, nav')]
   for (const container of containers.reverse()) unwrapContainer(container)
-  for (const element of body.querySelectorAll('span:not([style]), font')) element.replaceWith(...element.childNodes)
+  for (const element of body.querySelectorAll(':is(span, font):not([style])'))
+    element.replaceWith(...element.childNodes)
   return body
 }
