@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { setImmediate } from 'node:timers/promises'
 import { hashOf } from '../../core/accounts/secrets.ts'
-import type { Session } from '../../core/accounts/sessions.ts'
+import { sessionOfApp, type Session } from '../../core/accounts/sessions.ts'
 import { yieldToEventLoop } from '../../core/concurrency/yieldToEventLoop.ts'
 import type { Database } from '../../core/data/database.ts'
 import { pushLifetimeSeconds, type Delivery } from '../../core/sending/webPush.ts'
@@ -231,7 +231,8 @@ export function sendPushMessages(app: FastifyInstance) {
   // don't wait for this.
   app.addHook('onResponse', async () => void setImmediate().then(queueNewNotifications).catch(logError))
   app.addHook('onSend', async (request, reply) => {
-    if (request.session && expiredSessions.delete(request.session.hash)) reply.header('x-reregister-push', '1')
+    const session = sessionOfApp(request)
+    if (session && expiredSessions.delete(session.hash)) reply.header('x-reregister-push', '1')
   })
   everyMinute(app, 'Sending reminders', () => {
     const usersToRemind = db.all<{ userID: number }>(

@@ -1,3 +1,4 @@
+import type { FastifyRequest } from 'fastify'
 import type { Database } from '../data/database.ts'
 import { secondsPerDay, secondsPerHour, unixNow } from '../time/time.ts'
 import { recordDeviceUse } from './knownDevices.ts'
@@ -36,6 +37,12 @@ export function createSession(
 
 export const findSession = (db: Database, sessionID: string, address = '') =>
   sessionOfHash(db, hashOf(sessionID), address)
+
+/**
+ * Returns the session if the app itself has sent the request. Pictures and downloads are loaded by the browser, so the
+ * app never sees the headers of their responses.
+ */
+export const sessionOfApp = ({ session, headers }: FastifyRequest) => (headers['x-si'] ? session : null)
 
 /**
  * SQL on a row of `users`: whether the user is active in any hotel. If not, their sessions are void, even if a phone

@@ -1,7 +1,7 @@
 import type { QuorlLock } from '../../../api/org/directory.ts'
 import type { FastifyInstance } from 'fastify'
 import { isInNetworks } from '../accounts/networks.ts'
-import type { Session } from '../accounts/sessions.ts'
+import { sessionOfApp, type Session } from '../accounts/sessions.ts'
 import type { Database } from '../data/database.ts'
 import { unixNow } from '../time/time.ts'
 
@@ -109,8 +109,9 @@ export const invalidateClientCacheOf = (db: Database, names: string[], userID: n
 export function sendStaleNames(app: FastifyInstance) {
   app.addHook('onSend', async (request, reply) => {
     // The app reads this header only from successful responses.
-    if (!request.session || reply.statusCode !== 200) return
-    const { hash } = request.session
+    const session = sessionOfApp(request)
+    if (!session || reply.statusCode !== 200) return
+    const { hash } = session
     const rows = app.db.all<{ name: string }>('SELECT name FROM staleNames WHERE session = ?', hash)
     if (!rows.length) return
     // The app reloads immediately. With a full disk the names can't be deleted, and each response would make it reload

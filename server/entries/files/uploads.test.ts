@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
 import { fileToken } from '../../core/accounts/fileTokens.ts'
+import { invalidateClientCache } from '../../core/org/directory.ts'
 import { secondsPerDay } from '../../core/time/time.ts'
 import { openHotel, type Hotel } from '../../testing/fixture.ts'
 import { addFile, filesIn, poolFor, type Part } from './attachments.ts'
@@ -138,6 +139,18 @@ test('files are available to those who can read the entry', async () => {
   await hotel.get('/user/logout', ann)
   expect((await hotel.get(url)).json().error).toBe('This no longer exists.')
   expect((await hotel.get(url, { accept: 'text/html,*/*' })).body).toContain('<h1>This no longer exists.</h1>')
+})
+
+test('only responses that the app reads name its outdated caches, not pictures', async () => {
+  const hotel = await openHotel()
+  const ann = hotel.enter(1)
+  const { add, address } = await openForm(hotel, ann)
+  const [file] = (await add(picture, 'menu.jpg')).json().files
+  invalidateClientCache(hotel.app.db, ['locations'], [1])
+  const updateHeader = async (url: string, headers = {}) =>
+    (await hotel.get(url, headers)).headers['x-stavora-cache-update']
+  expect(await updateHeader(address(file))).toBeUndefined()
+  expect(await updateHeader('/user.json', ann)).toBe('locations')
 })
 
 test('a video is played as uploaded, with a frame from the browser as its preview', async () => {
