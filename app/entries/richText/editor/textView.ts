@@ -42,8 +42,8 @@ function readPlainText(text: string): TextNode[] {
 }
 
 export interface TextHooks {
-  /** Called with the new HTML after a change. */
-  textChanged(markup: string): void
+  /** Called with the new HTML after a change. `isByUser` is false if a picture has only finished uploading. */
+  textChanged(markup: string, isByUser: boolean): void
   /** Maximum length of the HTML. 0 for no limit. */
   maxLength(): number
   /** Called when a change was rejected because the text would exceed `maxLength()`. */
@@ -82,7 +82,7 @@ export function createTextView(
     }
     this.updateState(newState)
     hooks.changed(newState)
-    if (change.docChanged) hooks.textChanged(current)
+    if (change.docChanged) hooks.textChanged(current, change.getMeta('addToHistory') !== false)
   }
 
   const stateOf = (doc: TextNode) => EditorState.create({ doc, plugins, selection: Selection.atEnd(doc) })
