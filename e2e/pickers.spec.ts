@@ -153,3 +153,15 @@ test('the dialog for memorizing an entry stays open until it is saved, with ever
   expect((await sent).postDataJSON()).toMatchObject({ notes: 'Ask Ann', tags: 'Pool,Wichtig,noise,leak' })
   await expect(dialog).toBeHidden()
 })
+
+test('the notes of a memorized task can be changed in the list of memorized entries', async ({ page, signIn }) => {
+  await signIn('reception', '/memorized')
+  const row = page.locator('[data-row]', { hasText: 'Lift stops between floors' })
+  await row.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Options' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Memorize options' })
+  await dialog.getByLabel('Notes').fill('Use the service lift')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog).toBeHidden()
+  await expect(row).toContainText('Use the service lift')
+})

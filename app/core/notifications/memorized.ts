@@ -7,6 +7,7 @@ import type {
   WatchListRequest,
   WatchListType,
 } from '@api/entries/activities.ts'
+import type { ItemInfo } from '@api/entries/notifications.ts'
 import { computed, shallowRef } from 'vue'
 import { events } from '../events.ts'
 import { entryType } from '../org/entryTypes.ts'
@@ -23,6 +24,8 @@ export interface MemorizableRecord {
   taskID?: Id
   dayID?: Id
   eventID?: Id
+  /** Contains `taskID` and `dayID` if the record comes from one of the lists. */
+  info?: ItemInfo
 }
 
 export interface MemorizeOptions {
@@ -85,7 +88,7 @@ function updateCache() {
 
 /** Returns the last part of the path and the body of a request about an entry. */
 function requestFor(type: string, record: MemorizableRecord, listType: WatchListType): [string, WatchListRequest] {
-  const { taskID, dayID } = record
+  const { taskID, dayID } = record.info ?? record
   if (isTmItem(type)) return ['tm2', { taskID, dayID, listType }]
   return [type, { id: record.ID ?? record.itemID, listType }]
 }
@@ -170,7 +173,7 @@ export const memorized = {
         lists[listType].value = items
       },
     })
-    const [kind, body] = requestFor(type, { ...record, ...item.info }, listType)
+    const [kind, body] = requestFor(type, record, listType)
     const setListed = optimisticUpdateOrThrow(isListed, () => ajax(`watchList/remove/${kind}`).change<Answer>(body))
     await setListed(false)
     updateCache()
