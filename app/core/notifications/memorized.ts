@@ -155,7 +155,9 @@ export const memorized = {
     const { tags = [], notes, remindTime } = options
     const request = { ...body, tags: tags.join(',') || undefined, notes, remindTime }
     const { item } = await ajax(`watchList/add/${kind}`).change<WatchListAddAnswer>(request)
-    const items = [item, ...withoutEntry(type, item.itemID, listType)]
+    const listed = lists[listType].value
+    const previous = memorized.getSingle(type, item, listType)
+    const items = previous ? listed.map(other => (other === previous ? item : other)) : [item, ...listed]
     lists[listType].value = listType === 'watchList' ? items.sort(byReminder) : items
     updateCache()
     return item
