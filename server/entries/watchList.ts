@@ -84,12 +84,10 @@ export function watchList(app: FastifyInstance) {
 
   type Change = { Params: { type: string }; Body: WatchListRequest }
 
-  /** Returns the entry that a request refers to, or throws. Tasks and appointments have the type "tm2". */
-  function entryOf(request: FastifyRequest<Change>): Entry {
-    const { id, taskID = 0, dayID = 0 } = request.body
-    const entry = findByItem(db, { type: request.params.type, ID: id ?? 0, taskID, dayID })
-    if (!entry) throw new HttpError(404, 'This no longer exists.')
-    return entry
+  /** Returns the entry that a request refers to. Tasks and appointments have the type "tm2". */
+  function findEntry({ params, body }: FastifyRequest<Change>): Entry | undefined {
+    const { id, taskID = 0, dayID = 0 } = body
+    return findByItem(db, { type: params.type, ID: id ?? 0, taskID, dayID })
   }
 
   const keys = { id: idSchema, taskID: idSchema, dayID: idOrNull, listType }
@@ -105,7 +103,9 @@ export function watchList(app: FastifyInstance) {
       },
     },
     (request): WatchListAddAnswer => {
-      const entry = requireEntry(request, entryOf(request))
+      const foundEntry = findEntry(request)
+      if (!foundEntry) throw new HttpError(404, 'This no longer exists.')
+      const entry = requireEntry(request, foundEntry)
       const { userID } = sessionOf(request)
       const { listType = 'watchList', tags, notes, remindTime } = request.body
       const stored = db.get<MemorizedRow>(
@@ -151,7 +151,9 @@ export function watchList(app: FastifyInstance) {
     '/watchList/remove/:type',
     { schema: { body: objectSchema<Pick<WatchListRequest, keyof typeof keys>>({}, keys) } },
     (request): Answer => {
-      const entry = entryOf(request)
+      const entry = findEntry(request)
+      // The device may still list an entry that was deleted.
+      if (!entry) return { success: true }
       const { userID } = sessionOf(request)
       const { listType = 'watchList' } = request.body
       db.transaction(() => {

@@ -157,3 +157,8 @@ test('the activity stream has pages, and filters by quorl, user and type', async
   expect((await ask('/activities.json')).activities[0].headline).toBe('post 38')
   expect((await ask('/activities/removeActivity', { ID: first.activities[5].ID })).success).toBe(false)
 })
+
+test('a deleted entry can be removed from the watch list, since devices may still show it', async () => {
+  const { ask } = await openPosts(await openHotel(), [])
+  expect(await ask('/watchList/remove/news', { id: 1 })).toEqual({ success: true })
+})
