@@ -54,3 +54,11 @@ test('users who manage ideas set their status with a reason, and export them as 
   const pdf = await hotel.post(`/ideas/pdf/${ideaID}`, { pdfOption: { comments: true } }, ben)
   expect(pdf.rawPayload.subarray(0, 4).toString()).toBe('%PDF')
 })
+
+test('an idea for some people is not published to everybody if its author may not restrict the readers', async () => {
+  const { call, ben } = await hotelWithIdea()
+  const idea = { public: 0, recipients: [1], title: 'Secret', text: '<p>Only for Ann</p>', quorlID: 1 }
+  expect((await call('save', idea, ben)).success).toBe(false)
+  expect((await call('save', { ...idea, type: 'TEMPLATE', isDraft: true }, ben)).success).toBe(true)
+  expect((await call('save', { ...idea, recipients: [2] })).idea).toMatchObject({ readPublic: 0 })
+})

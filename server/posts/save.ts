@@ -267,14 +267,18 @@ function publishTimeOf(request: SaveRequest, kind: PostKind, quorlID: number, no
   return parseTime(publishDate, timezoneOf(db, userID)) ?? previousTime
 }
 
-/** Returns who may read a post. Users without the right "private" can't restrict that. */
+/** Returns who may read a post. Users without the right "private" can't restrict that for ideas. */
 function audienceOf(request: SaveRequest, kind: PostKind, quorlID: number, previous?: PostRow): PostRow['readPublic'] {
-  const audience = request.body.public
+  const { public: audience, type } = request.body
   if (audience === 2 || audience === previous?.readPublic) return audience
   const { userID } = sessionOf(request)
   const mayRestrict = hasRight(request.server.db, userID, quorlID, rightsModuleOf(kind), 'private')
-  if (!mayRestrict) return postRules[kind].defaultAudience
-  return audience === 1 ? 1 : 0
+  if (mayRestrict) return audience === 1 ? 1 : 0
+  const { defaultAudience } = postRules[kind]
+  // The user may have lost the right while writing. Don't show everybody what was only for some.
+  const isPublished = type !== 'TEMPLATE'
+  if (isPublished && defaultAudience === 2) throw new HttpError(403, 'You don’t have permission to do this.')
+  return defaultAudience
 }
 
 const rightsModuleOf = (kind: PostKind) => areaInfo(kind).rights[0]!

@@ -30,14 +30,19 @@ export interface FieldContext {
   usedTags: () => string[] | undefined
 }
 
-function audienceField({ public: audience }: PostForm, { kind, readersHint }: FieldContext): FormField<PostForm> {
+function audienceField({ public: audience }: PostForm, context: FieldContext): FormField<PostForm> {
+  const { kind, readersHint, isNew, mayRestrict } = context
   const { question, onlySelected } = postKinds[kind]().audienceTexts
+  const isOnlyForEverybody = isNew && !mayRestrict && !isRestricted(postRules[kind].defaultAudience)
   return {
     name: 'public',
     type: 'radio',
     label: question,
     hint: isRestricted(audience) ? readersHint : undefined,
-    check: value => Number(value) < 0 && lang.t('This field is required!', 'tasks'),
+    check(value) {
+      if (Number(value) < 0) return lang.t('This field is required!', 'tasks')
+      return isOnlyForEverybody && value !== 2 && lang.t('You don’t have permission to do this.', 'tasks')
+    },
     options: [
       { value: 2, label: lang.t('Everybody in the hotel', 'tasks') },
       // The values 0 and 1 both stand for this option. A post keeps the value that it has.
@@ -169,12 +174,14 @@ const archiveDelayFields = ({ deactivateDays }: PostForm): FormField<PostForm>[]
  * first selects whether they are for everybody.
  */
 function readerFields(values: PostForm, context: FieldContext): (FormField<PostForm> | false)[] {
-  const { kind, quorlID, lock, mayRestrict } = context
+  const { kind, quorlID, lock, mayRestrict, isNew } = context
   const { needsRecipients, defaultAudience } = postRules[kind]
   const exclusionStates = lock ? [lock] : []
   const isForSome = isRestricted(values.public)
-  // Without the right to restrict their readers, ideas are for everybody, so there is nothing to select.
-  const choosesAudience = mayRestrict || isRestricted(defaultAudience)
+  // Without the right to restrict their readers, ideas are for everybody, so there is nothing to select. But a draft may
+  // be from when the user had this right: then they decide whether everybody may read it.
+  const isUndecided = isNew && values.public !== 2
+  const choosesAudience = mayRestrict || isRestricted(defaultAudience) || isUndecided
   const audience = choosesAudience && audienceField(values, context)
   const recipients: FormField<PostForm> = {
     name: 'recipientList',

@@ -101,10 +101,10 @@ export function usePostForm(kind: PostKind) {
         values.publishTime = 'now'
         values.createTime = newPostForm().createTime
       }
-      // The template may come from another hotel.
-      const targetQuorlID = source === 'template' ? quorlID.value : entry.quorlID
-      if (!changed) values.public = allowedAudience(kind, values.public, targetQuorlID)
       if (source !== 'template') return values
+      // The template may come from another hotel.
+      const targetQuorlID = quorlID.value
+      if (!changed) values.public = allowedAudience(kind, values.public, targetQuorlID)
 
       const isCategoryOffered = ideaCategories.of(targetQuorlID).some(({ name }) => name === values.categoryName)
       if (!isCategoryOffered) values.categoryName = null
