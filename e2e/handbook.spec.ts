@@ -194,7 +194,7 @@ test('wiki pages are imported as articles, and updated later', async ({ page, si
   await expect(page.getByText('Cold soups, and fish from the market.')).toBeVisible()
 })
 
-test('the draft of a translation stays linked to its original', async ({ page, signIn }) => {
+test('the draft of a translation stays linked to its original', async ({ page, browser, baseURL, signIn }) => {
   await signIn('manager')
   await page.goto('/#!/handbooks/create/1?langGroup=1&lang=de_DE.utf8.stavora')
   await page.getByLabel('Title').fill('Übersetzt')
@@ -214,6 +214,16 @@ test('the draft of a translation stays linked to its original', async ({ page, s
   await page.getByRole('menuitem', { name: 'Delete' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
   await expect(page).toHaveURL(/detail\/1$/)
+
+  // Readers aren't offered other languages if there are none left.
+  const reader = await browser.newPage({ baseURL })
+  await signIn('housekeeping', '/', reader)
+  const answered = reader.waitForResponse(/langGroup/)
+  await reader.goto('/#!/handbooks/detail/1')
+  await answered
+  await reader.getByRole('main').getByRole('button', { name: 'More' }).click()
+  await expect(reader.getByRole('menuitem', { name: 'Observe' })).toBeVisible()
+  await expect(reader.getByRole('menuitem', { name: 'Other languages' })).toHaveCount(0)
 })
 
 test('an article that is deleted after one of its translations is followed by the remaining one', async ({

@@ -35,6 +35,8 @@ interface MenuContext {
   answer: Readonly<Ref<ArticleAnswer | undefined>>
   /** The version that the user is reading. */
   shown: Readonly<Ref<ArticleVersion | undefined>>
+  /** The article and its translations. Undefined if they aren't loaded. */
+  languages: Readonly<Ref<LanguageGroupAnswer | undefined>>
   reload(background?: boolean): unknown
   /** Call this when the article was deleted. `translations` are its translations, if they are known. */
   onDeleted(translations?: Translation[]): unknown
@@ -42,7 +44,7 @@ interface MenuContext {
 }
 
 /** Returns what the menu of an article can do. A second tap has no effect until an action has ended. */
-function useArticleActions({ answer, reload, onDeleted, show }: Omit<MenuContext, 'shown'>) {
+function useArticleActions({ answer, reload, onDeleted, show }: Omit<MenuContext, 'shown' | 'languages'>) {
   const { run } = useBusy()
 
   async function leaveDeleted(article: ArticleRecord, translations?: Translation[]) {
@@ -79,7 +81,9 @@ function useArticleActions({ answer, reload, onDeleted, show }: Omit<MenuContext
       run(async () => {
         const [{ langGroup }] = await Promise.all([articles.languages(article), languagesReady()])
         const otherLanguages = langGroup.filter(({ ID }) => String(ID) !== String(article.ID))
-        const choice = await chooseTranslation(otherLanguages, Boolean(answer.value?.currentUserRights.edit))
+        const mayArrange = Boolean(answer.value?.currentUserRights.edit)
+        if (!otherLanguages.length && mayArrange) return arrangeLanguages(article)
+        const choice = await chooseTranslation(otherLanguages, mayArrange)
         if (choice === 'arrange') await arrangeLanguages(article)
         else if (choice?.currentUserRights.read) openActivity({ itemType: 'article', ID: choice.ID })
       }),
@@ -113,7 +117,7 @@ function print(article: ArticleRecord, version: ArticleVersion = article.curentV
 }
 
 /** Returns the menu of an article's page, and the users who have muted the article. */
-export function useArticleMenu({ answer, shown, reload, onDeleted, show }: MenuContext) {
+export function useArticleMenu({ answer, shown, languages, reload, onDeleted, show }: MenuContext) {
   const actions = useArticleActions({ answer, reload, onDeleted, show })
   const muting = useMuting(
     () => {
@@ -135,6 +139,8 @@ export function useArticleMenu({ answer, shown, reload, onDeleted, show }: MenuC
     const { edit: mayEdit, extract: mayPrint, delete: mayDelete } = currentUserRights
     const { version, title, text = '' } = article.curentVersion
     const hasOtherVersions = fullVersionNumber(article.curentVersion) !== '1.0'
+    // An article whose translations were all removed still has a `langGroup`.
+    const isOnlyLanguage = !article.langGroup || languages.value?.langGroup.length === 1
     const offeredItems = [
       mayEdit &&
         article.hideEditAction !== 'Y' && {
@@ -143,7 +149,7 @@ export function useArticleMenu({ answer, shown, reload, onDeleted, show }: MenuC
           run: () => router.push(`/handbooks/edit/${article.ID}`),
         },
       ...memorizeItems('article', article),
-      (Boolean(article.langGroup) || mayEdit) && {
+      (!isOnlyLanguage || mayEdit) && {
         text: lang.t('Other languages', 'handbook'),
         icon: mdiTranslate,
         run: () => actions.openLanguage(article),
