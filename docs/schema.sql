@@ -1508,7 +1508,7 @@ CREATE TABLE sqlite_sequence(name,seq);
 
 CREATE TABLE staleNames (
   session TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE,
-  name TEXT NOT NULL,
+  name TEXT NOT NULL, sentTime INTEGER NOT NULL DEFAULT 0,
   PRIMARY KEY (session, name)
 ) STRICT, WITHOUT ROWID;
 

@@ -19,6 +19,7 @@ import {
   addLoginWords,
   fixExternalMemberships,
   dropPasswordResets,
+  addSentTime,
 } from './core/data/accountTables.ts'
 import { coreTables } from './core/data/coreTables.ts'
 import { knownDevicesTable } from './core/accounts/knownDevices.ts'
@@ -246,4 +247,5 @@ export const migrations = [
   addDatesOfEdits,
   addIsPushed,
   notifiedWorksTable,
+  addSentTime,
 ]

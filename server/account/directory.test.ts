@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { invalidateClientCache } from '../core/org/directory.ts'
 import { openHotel } from '../testing/fixture.ts'
 
 const lists = ['quorl', 'user', 'group', 'quorl2user', 'group2user']
@@ -94,6 +95,29 @@ test('a change is visible at once, and each app concerned is told once to reload
     undefined,
     undefined,
   ])
+})
+
+test('an app is told again to reload if the response was lost, until it confirms it', async () => {
+  const { app, enter, get } = await openHotel()
+  const ann = enter(1)
+  async function updateAfter(waitSeconds: number, confirmedTime?: string) {
+    app.db.run('UPDATE staleNames SET sentTime = sentTime - ? WHERE sentTime > 0', waitSeconds)
+    const confirmation = confirmedTime && { 'x-stavora-cache-time': confirmedTime }
+    const { headers } = await get('/user.json', { ...ann, ...confirmation })
+    return { names: headers['x-stavora-cache-update'], time: String(headers['x-stavora-cache-time']) }
+  }
+  const change = () => invalidateClientCache(app.db, ['rights'], [1])
+  change()
+  expect((await updateAfter(0)).names).toBe('rights')
+  expect((await updateAfter(60)).names).toBeUndefined()
+  const { names, time } = await updateAfter(600)
+  expect(names).toBe('rights')
+
+  // The first confirmation doesn't apply to a later change.
+  change()
+  expect((await updateAfter(0, time)).names).toBe('rights')
+  expect((await updateAfter(0, time)).names).toBeUndefined()
+  expect((await updateAfter(600)).names).toBeUndefined()
 })
 
 test('a quorl for approved devices stays closed until its administrators approve the device', async () => {

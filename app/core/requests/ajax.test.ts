@@ -159,3 +159,14 @@ it('aborts a request that makes no progress for 30 seconds', async () => {
   expect(isOnline.value).toBe(false)
   vi.useRealTimers()
 })
+
+it('confirms with the next request that news about outdated caches have arrived', async () => {
+  const headers = { 'Content-Type': 'application/json', 'X-Stavora-Cache-Time': '17' }
+  server.mockImplementation(async () => new Response('{"success":true}', { headers }))
+  await ajax('x').get()
+  server.mockImplementation(async () => respond({ success: true }))
+  for (let request = 0; request < 2; request++) {
+    await ajax('x').get()
+    expect(server.mock.lastCall![1]!.headers).toMatchObject({ 'X-Stavora-Cache-Time': '17' })
+  }
+})

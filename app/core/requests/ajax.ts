@@ -33,6 +33,8 @@ events.on('renewing', event => {
 })
 
 const session = { SI: null as string | null, XSRF: '', quorl: undefined as Id | undefined, UID: null as Id | null }
+/** From the last response that named outdated caches. The next requests confirm with it that the response has arrived. */
+let cacheTime: string | null = null
 let responseCache = localStorageCache()
 const interceptors: Interceptor[] = []
 
@@ -42,6 +44,7 @@ function requestHeaders({ key, json, config }: SentRequest): Record<string, stri
   if (session.SI) headers['X-Si'] = session.SI
   if (session.XSRF) headers['X-XSRF-TOKEN'] = session.XSRF
   if (quorlID !== undefined) headers['X-Quorl'] = String(quorlID)
+  if (cacheTime) headers['X-Stavora-Cache-Time'] = cacheTime
   if (json !== undefined) headers['Content-Type'] = 'application/json'
   if (key) {
     headers['X-Request-Key'] = key
@@ -90,6 +93,7 @@ async function fetchResponse(request: SentRequest): Promise<HttpResponse> {
     setOnline(!isNoResponse(response.status))
     const parsedResponse = toHttpResponse(request, response, text, file)
     if (!response.ok) throw new RequestError(parsedResponse)
+    cacheTime = response.headers.get('x-stavora-cache-time') ?? cacheTime
     return parsedResponse
   } catch (error) {
     if (error instanceof RequestError) throw error

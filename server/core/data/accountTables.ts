@@ -119,3 +119,6 @@ export const fixLeftHomeQuorls = `
 
 /** When the user was marked as having left this hotel, if it was their home hotel. */
 export const addHomeUntil = 'ALTER TABLE memberships ADD COLUMN homeUntil INTEGER'
+
+/** When the server last sent the name to the app, or 0. It deletes the name once the app has confirmed it. */
+export const addSentTime = 'ALTER TABLE staleNames ADD COLUMN sentTime INTEGER NOT NULL DEFAULT 0'

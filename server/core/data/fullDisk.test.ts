@@ -8,7 +8,7 @@ test('with a full disk users can sign in, read and sign out, and get an error wh
   const ann = enter(1)
   const write = (text: string, who = ann) => post('/news/create', { public: 2, title: 'Menu', text, quorlID: 1 }, who)
   const { ID } = (await write('Soup')).json().news
-  app.db.run("INSERT INTO staleNames SELECT hash, 'rights' FROM sessions")
+  app.db.run("INSERT INTO staleNames (session, name) SELECT hash, 'rights' FROM sessions")
   const tippID = app.db.insert('tipps', { title: 'New', content: 'Look', isUpdate: 0, createTime: 1 })
 
   // Simulates a full disk: the database can't grow any more. Small changes still fit into its existing pages.

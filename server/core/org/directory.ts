@@ -87,10 +87,11 @@ export function invalidateUser(app: FastifyInstance, userID: number) {
 /** Tells the apps of all users in these hotels, with their next response, to drop the data cached under these names. */
 export function invalidateClientCache(db: Database, names: string[], quorlIDs: number[]) {
   db.run(
-    `INSERT OR IGNORE INTO staleNames (session, name)
+    `INSERT INTO staleNames (session, name)
      SELECT sessions.hash, names.value
      FROM json_each(?) AS names, sessions JOIN memberships ON memberships.userID = sessions.userID
-     WHERE memberships.quorlID IN (SELECT value FROM json_each(?))`,
+     WHERE memberships.quorlID IN (SELECT value FROM json_each(?))
+     ${sendAgain}`,
     JSON.stringify(names),
     JSON.stringify(quorlIDs),
   )
@@ -99,24 +100,48 @@ export function invalidateClientCache(db: Database, names: string[], quorlIDs: n
 /** Like `invalidateClientCache()`, for one user in all hotels. */
 export const invalidateClientCacheOf = (db: Database, names: string[], userID: number) =>
   db.run(
-    `INSERT OR IGNORE INTO staleNames (session, name)
-     SELECT hash, names.value FROM json_each(?) AS names, sessions WHERE userID = ?`,
+    `INSERT INTO staleNames (session, name)
+     SELECT hash, names.value FROM json_each(?) AS names, sessions WHERE userID = ?
+     ${sendAgain}`,
     JSON.stringify(names),
     userID,
   )
 
-/** Sends the names that `invalidateClientCache()` has stored, with the next response of each session. */
+/** SQL for names that are stored already: sends them again if they were sent before this change. */
+const sendAgain = 'ON CONFLICT DO UPDATE SET sentTime = 0 WHERE sentTime > 0'
+
+/** How long the server waits for the app to confirm the names, before it sends them again. */
+const confirmationSeconds = 5 * 60
+
+/**
+ * Sends the names that `invalidateClientCache()` has stored, with the next response of each session. Since a response may
+ * get lost, the app confirms them: its later requests contain the time that came with the names.
+ */
 export function sendStaleNames(app: FastifyInstance) {
+  const { db } = app
   app.addHook('onSend', async (request, reply) => {
-    // The app reads this header only from successful responses.
+    // The app reads these headers only from successful responses.
     const session = sessionOfApp(request)
     if (!session || reply.statusCode !== 200) return
     const { hash } = session
-    const rows = app.db.all<{ name: string }>('SELECT name FROM staleNames WHERE session = ?', hash)
+    if (!db.get('SELECT 1 FROM staleNames WHERE session = ?', hash)) return
+
+    const confirmedTime = Number(request.headers['x-stavora-cache-time'] ?? 0)
+    const now = unixNow()
+    let rows: { name: string }[] = []
+    // With a full disk, nothing is sent: the server couldn't store that it has sent the names, and the app would reload
+    // after each response.
+    db.tryToWrite(() => {
+      db.run('DELETE FROM staleNames WHERE session = ? AND sentTime BETWEEN 1 AND ?', hash, confirmedTime)
+      rows = db.all(
+        'UPDATE staleNames SET sentTime = ? WHERE session = ? AND sentTime <= ? RETURNING name',
+        now,
+        hash,
+        now - confirmationSeconds,
+      )
+    })
     if (!rows.length) return
-    // The app reloads immediately. With a full disk the names can't be deleted, and each response would make it reload
-    // again.
-    const isDeleted = app.db.tryToWrite(() => app.db.run('DELETE FROM staleNames WHERE session = ?', hash))
-    if (isDeleted) reply.header('x-stavora-cache-update', rows.map(({ name }) => name).join(','))
+    reply.header('x-stavora-cache-update', rows.map(({ name }) => name).join(','))
+    reply.header('x-stavora-cache-time', now)
   })
 }
