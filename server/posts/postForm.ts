@@ -1,6 +1,6 @@
 import type { SavePostRequest } from '../../api/posts/posts.ts'
 import { idSchema, objectSchema, stringSchema, nullableStringSchema } from '../core/requests/schemas.ts'
-import { parseTime } from '../core/time/period.ts'
+import { requireTime } from '../core/time/period.ts'
 import { secondsPerDay, unixNow } from '../core/time/time.ts'
 import { hasContent, maxTextLength } from '../entries/richText.ts'
 import { optionsOf, type PostOptions, type PostRow } from './rows.ts'
@@ -63,7 +63,7 @@ export function endOf(body: SavePostRequest, timezone: string, publishTime: numb
   const previousOptions = previous && optionsOf(previous)
   switch (deactivate) {
     case 'datetime':
-      return { options: { deactivate }, endTime: parseTime(body.deactivateDate, timezone) ?? null }
+      return { options: { deactivate }, endTime: requireTime(body.deactivateDate, timezone) }
 
     // The post ends after a number of comments.
     case 'activity': {

@@ -14,7 +14,7 @@ import { insertForRecipients, recipientsInQuorl } from '../core/org/recipientsIn
 import { hasRight } from '../core/org/rights.ts'
 import { sessionOf } from '../core/org/access.ts'
 import { HttpError } from '../core/httpError.ts'
-import { parseTime } from '../core/time/period.ts'
+import { requireTime } from '../core/time/period.ts'
 import { unixNow } from '../core/time/time.ts'
 import { editVersion, recordEdit } from '../entries/editing/edits.ts'
 import { noFiles, poolsOf } from '../entries/files/attachments.ts'
@@ -264,7 +264,7 @@ function publishTimeOf(request: SaveRequest, kind: PostKind, quorlID: number, no
   const previousTime = previous?.createTime ?? now
   const isScheduled = publishTime === 'datetime' && hasRight(db, userID, quorlID, rightsModuleOf(kind), 'prepare')
   if (!isScheduled) return previousTime
-  return parseTime(publishDate, timezoneOf(db, userID)) ?? previousTime
+  return requireTime(publishDate, timezoneOf(db, userID))
 }
 
 /** Returns who may read a post. Users without the right "private" can't restrict that for ideas. */

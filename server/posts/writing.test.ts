@@ -41,6 +41,15 @@ test('users who may not publish can correct the text of news whose recipients ma
   expect(await corrected(true)).toEqual([true, 'Pool, too', 2, 'pool', true])
 })
 
+test('a post with an invalid date is rejected instead of being published at once', async () => {
+  const hotel = await openHotel()
+  const ann = hotel.enter(1)
+  const statusOf = async (times: object) => (await hotel.post('/news/create', { ...post, ...times }, ann)).statusCode
+  expect(await statusOf({ publishTime: 'datetime', publishDate: '2099-02-01 08:00' })).toBe(400)
+  expect(await statusOf({ deactivate: 'datetime', deactivateDate: '31.02.2099' })).toBe(400)
+  expect(await statusOf({ publishTime: 'datetime', publishDate: '01.02.2099 08:00' })).toBe(200)
+})
+
 test('the form of a handover gets the last recipients, and those who may always read it', async () => {
   const hotel = await openHotel()
   const [ann, dora] = [hotel.enter(1), hotel.enter(4)]

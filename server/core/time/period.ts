@@ -1,4 +1,5 @@
 import { parseDay } from '../../../api/time/days.ts'
+import { HttpError } from '../httpError.ts'
 import { toUnixTime } from './localTime.ts'
 
 /** Parses a time of the API: "@" and unix seconds, or a day with an optional local time, "24.12.2026 18:00". */
@@ -10,6 +11,13 @@ export function parseTime(text: string | null | undefined, timezone: string): nu
   if (day === undefined) return undefined
   const seconds = Number(hours) * 3600 + Number(minutes) * 60
   return toUnixTime({ day, seconds }, timezone)
+}
+
+/** Like `parseTime`, but throws if the text is missing or no valid time. */
+export function requireTime(text: string | null | undefined, timezone: string): number {
+  const time = parseTime(text, timezone)
+  if (time === undefined) throw new HttpError(400, 'Please enter a valid date')
+  return time
 }
 
 interface Period {
