@@ -107,7 +107,7 @@ export function announcePageChanges() {
   })
   // Wait until the page has set its title.
   watch(
-    () => pageHeader.state.keys,
+    () => pageHeader.state.titles,
     () => {
       if (!isNewPage) return
       void announcePage(isHistoryStep ? lastFocus.get(historyPosition()) : undefined)

@@ -1,9 +1,14 @@
 import { lang } from '@/i18n/lang.ts'
 import { reactive, readonly } from 'vue'
 
+/**
+ * The title of a page: a text of the catalog, which changes with the language, or `text` as it is, such as a name or a
+ * translated text. Don't translate that: the Italian "Report" would become "Segnala", as on a button.
+ */
+type PageTitle = string | { text: string }
+
 export interface PageHeaderState {
-  /** Untranslated title and subtitle. */
-  keys: { title: string; subTitle: string }
+  titles: { title: PageTitle; subTitle: string }
   actionButton: boolean
   /** Translated label of the action button. If empty, the button says "Send". */
   actionButtonTitle: string
@@ -17,7 +22,7 @@ export interface PageHeaderState {
 }
 
 const initialState = (): PageHeaderState => ({
-  keys: { title: '', subTitle: '' },
+  titles: { title: '', subTitle: '' },
   actionButton: false,
   actionButtonTitle: '',
   customAction: () => undefined,
@@ -27,24 +32,24 @@ const initialState = (): PageHeaderState => ({
 
 const state = reactive(initialState())
 
-const translated = (key: string) => (key ? lang.t(key, 'header') : '')
-
 /** The content of the top bar. */
 export const pageHeader = {
   state: readonly(state),
-  /** Getters, so that the titles change with the language. */
-  get title() {
-    return translated(state.keys.title)
+  /** A getter, so that the title changes with the language. */
+  get title(): string {
+    const { title } = state.titles
+    if (typeof title !== 'string') return title.text
+    return title && lang.t(title, 'header')
   },
-  get subTitle() {
-    return translated(state.keys.subTitle)
+  get subTitle(): string {
+    return state.titles.subTitle
   },
   get actionButtonTitle() {
     return state.actionButtonTitle || lang.t('Send', 'mobileApp')
   },
 
-  setTitles(title: string, subTitle = '') {
-    state.keys = { title, subTitle }
+  setTitles(title: PageTitle, subTitle = '') {
+    state.titles = { title, subTitle }
   },
   setActionButton(show = false, action?: () => unknown, title = '') {
     state.actionButton = show
@@ -62,7 +67,7 @@ export const pageHeader = {
   setSearch(search: PageHeaderState['search']) {
     state.search = search
   },
-  setHeader(title: string, subTitle = '', back = false) {
+  setHeader(title: PageTitle, subTitle = '', back = false) {
     pageHeader.setTitles(title, subTitle)
     pageHeader.setSubject()
     pageHeader.setSearch(undefined)
