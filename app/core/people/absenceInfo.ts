@@ -29,6 +29,8 @@ function dates({ startTime, endTime, timezone }: AbsenceRecord) {
 /** Who is currently absent. Reactive, and reloaded when it is older than five minutes. */
 export const absenceInfo = {
   refresh,
+  /** Resolves when the absences are loaded, or rejects. Await this where they are read only once. */
+  ready: current.ready,
   isAbsent(userID: Id): AbsenceRecord | false {
     if (Date.now() - lastRefresh > maxAgeMs) void refresh()
     return current.value?.[userID] ?? false
