@@ -18,7 +18,8 @@ export function absenceRoutes(app: FastifyInstance) {
          JOIN users ON users.ID = userID JOIN quorls ON quorls.ID = homequorlID
        WHERE ?1 BETWEEN startTime AND endTime AND (userID = ?3 OR EXISTS (
          SELECT 1 FROM memberships
-         WHERE memberships.userID = absences.userID AND quorlID IN (SELECT value FROM json_each(?2))))`,
+         WHERE memberships.userID = absences.userID AND isActivated != '0'
+           AND quorlID IN (SELECT value FROM json_each(?2))))`,
       unixNow(),
       JSON.stringify(quorlIDs),
       session.userID,

@@ -44,6 +44,15 @@ async function openForms() {
   return { ...hotel, ann, ben, save }
 }
 
+test('a user who has left is no longer listed as absent', async () => {
+  const { app, get, ann, ben, save } = await openForms()
+  await save(ben, { absenceStart: inDays(-1), absenceEnd: inDays(2) })
+  const absentUsers = async () => Object.keys((await get('/user/absence.json', ann)).json().absence)
+  expect(await absentUsers()).toEqual(['2'])
+  app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 2")
+  expect(await absentUsers()).toEqual([])
+})
+
 test('users change their own profile, and get errors for invalid fields', async () => {
   const { get, ann, ben, save } = await openForms()
   const absence = { absenceStart: inDays(-1), absenceEnd: inDays(2) }
