@@ -170,3 +170,9 @@ test('the checklist of a handover is shared, and the handover links to its origi
     .click()
   await expect(other).toHaveURL(/\/repair\/detail\/\d+/)
 })
+
+test('the page of a colleague opens a handover to them', async ({ page, signIn }) => {
+  await signIn('manager', '/user/detail/3')
+  await page.getByRole('button', { name: 'New Handover' }).click()
+  await expect(page.getByRole('button', { name: /^Remove / })).toHaveAccessibleName('Remove Maya Lindholm')
+})
