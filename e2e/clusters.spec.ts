@@ -55,3 +55,13 @@ test('a user who is added to a cluster finds its analytics in the menu until the
   await other.reload()
   await expect(other.getByText('You don’t have access to any figures here.')).toBeVisible()
 })
+
+test('a link compares with a cluster that the device has not loaded yet', async ({ hotel, page, signIn }) => {
+  await signIn('admin', '/analytics')
+  await expect(page.getByRole('button', { name: 'Export' })).toBeVisible()
+  hotel.sql("INSERT INTO analyticsAreas (ID, name) VALUES (2, 'Lakeside')")
+  hotel.sql('INSERT INTO analyticsAreaQuorls (areaID, quorlID) VALUES (2, 1), (2, 2)')
+  await page.goto('about:blank')
+  await page.goto('/#!/analytics?type=repair&view=benchmark&compareMode=true&area=1&areaCompare=2')
+  await expect(page.getByText(/: Brightquay hotels, compared with Lakeside$/)).toBeVisible()
+})

@@ -37,9 +37,10 @@ const hasOwnAccess = () => quorls.getArray().some(quorl => toolsByOwnRights(quor
  */
 const isLoaded = shallowRef(false)
 
-async function ready(areaID?: Id) {
-  const includesArea = (known: AnalyticsArea[]) => !areaID || known.some(({ ID }) => sameId(ID, areaID))
-  await Promise.all([members.ready(), clusters.readyWith(includesArea), rights.ready(), quorlGlobals.ready()])
+async function ready(clusterIDs: Id[] = []) {
+  const includesAll = (known: AnalyticsArea[]) =>
+    clusterIDs.every(clusterID => known.some(({ ID }) => sameId(ID, clusterID)))
+  await Promise.all([members.ready(), clusters.readyWith(includesAll), rights.ready(), quorlGlobals.ready()])
   isLoaded.value = true
 }
 
@@ -48,8 +49,8 @@ async function ready(areaID?: Id) {
  */
 export const analyticsAccess = {
   /**
-   * Resolves when the hotels, clusters and permissions are loaded, or rejects. With the ID of a cluster, cached clusters
-   * without it are loaded again first.
+   * Resolves when the hotels, clusters and permissions are loaded, or rejects. Loads the clusters again if the cached
+   * ones don't include all of `clusterIDs`.
    */
   ready,
   refresh: () => Promise.all([members.refresh(), clusters.refresh()]),

@@ -2,7 +2,7 @@ import { today } from '@/core/timeZones/today.ts'
 import { useListFilters, type ListFilters } from '@/ui/list/filters.ts'
 import type { FilterParams } from '@/ui/list/filterFields.ts'
 import type { AnalysableQuorl, AnalyticsTool } from '@api/analytics/statistics.ts'
-import { computed, watch } from 'vue'
+import { computed, watch, type Ref } from 'vue'
 import { useRoute } from 'vue-router'
 import { analyticsAccess } from '../analyticsAccess.ts'
 import { toUrlParams, hotelParams, parseFilter, type FilterOptions } from './analyticsFilter.ts'
@@ -28,9 +28,9 @@ function filterOptionsOf({ tools, hotels }: Scope): FilterOptions {
 
 /**
  * Keeps the complete filter in the URL, so that a reload, a shared link and the back button show the same. Missing and
- * invalid parameters are replaced with defaults.
+ * invalid parameters are replaced with defaults, but only when `isReady`: until then, a cluster in the URL may be unknown.
  */
-export function useAnalyticsFilter(scope: Scope) {
+export function useAnalyticsFilter(scope: Scope, isReady: Ref<boolean | undefined>) {
   const route = useRoute()
   const { path } = route
 
@@ -52,8 +52,9 @@ export function useAnalyticsFilter(scope: Scope) {
   }
 
   watch(
-    completeTexts,
-    texts => {
+    [completeTexts, isReady],
+    ([texts]) => {
+      if (!isReady.value) return
       const isComplete = Object.entries(texts).every(([name, text]) => text === urlFilters.texts.value[name])
       // If the user has just left the page, the URL belongs to another one.
       const isOpen = route.path === path
