@@ -59,6 +59,7 @@ test('an idea for some people is not published to everybody if its author may no
   const { call, ben } = await hotelWithIdea()
   const idea = { public: 0, recipients: [1], title: 'Secret', text: '<p>Only for Ann</p>', quorlID: 1 }
   expect((await call('save', idea, ben)).success).toBe(false)
-  expect((await call('save', { ...idea, type: 'TEMPLATE', isDraft: true }, ben)).success).toBe(true)
+  const draft = await call('save', { ...idea, type: 'TEMPLATE', isDraft: true }, ben)
+  expect(draft.idea).toMatchObject({ readPublic: 0 })
   expect((await call('save', { ...idea, recipients: [2] })).idea).toMatchObject({ readPublic: 0 })
 })

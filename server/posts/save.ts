@@ -267,18 +267,18 @@ function publishTimeOf(request: SaveRequest, kind: PostKind, quorlID: number, no
   return requireTime(publishDate, timezoneOf(db, userID))
 }
 
-/** Returns who may read a post. Users without the right "private" can't restrict that for ideas. */
+/** Returns who may read a post. Throws if the user may publish posts of this kind only for everybody. */
 function audienceOf(request: SaveRequest, kind: PostKind, quorlID: number, previous?: PostRow): PostRow['readPublic'] {
   const { public: audience, type } = request.body
   if (audience === 2 || audience === previous?.readPublic) return audience
-  const { userID } = sessionOf(request)
-  const mayRestrict = hasRight(request.server.db, userID, quorlID, rightsModuleOf(kind), 'private')
-  if (mayRestrict) return audience === 1 ? 1 : 0
-  const { defaultAudience } = postRules[kind]
-  // The user may have lost the right while writing. Don't show everybody what was only for some.
+  // Drafts and templates keep the selection. Otherwise, a draft for some people would later be sent to everybody.
   const isPublished = type !== 'TEMPLATE'
-  if (isPublished && defaultAudience === 2) throw new HttpError(403, 'You don’t have permission to do this.')
-  return defaultAudience
+  if (isPublished && postRules[kind].defaultAudience === 2) {
+    const { userID } = sessionOf(request)
+    const mayRestrict = hasRight(request.server.db, userID, quorlID, rightsModuleOf(kind), 'private')
+    if (!mayRestrict) throw new HttpError(403, 'This can only be published for everybody.')
+  }
+  return audience === 1 ? 1 : 0
 }
 
 const rightsModuleOf = (kind: PostKind) => areaInfo(kind).rights[0]!

@@ -30,19 +30,14 @@ export interface FieldContext {
   usedTags: () => string[] | undefined
 }
 
-function audienceField({ public: audience }: PostForm, context: FieldContext): FormField<PostForm> {
-  const { kind, readersHint, isNew, mayRestrict } = context
+function audienceField({ public: audience }: PostForm, { kind, readersHint }: FieldContext): FormField<PostForm> {
   const { question, onlySelected } = postKinds[kind]().audienceTexts
-  const isOnlyForEverybody = isNew && !mayRestrict && !isRestricted(postRules[kind].defaultAudience)
   return {
     name: 'public',
     type: 'radio',
     label: question,
     hint: isRestricted(audience) ? readersHint : undefined,
-    check(value) {
-      if (Number(value) < 0) return lang.t('This field is required!', 'tasks')
-      return isOnlyForEverybody && value !== 2 && lang.t('You don’t have permission to do this.', 'tasks')
-    },
+    check: value => Number(value) < 0 && lang.t('This field is required!', 'tasks'),
     options: [
       { value: 2, label: lang.t('Everybody in the hotel', 'tasks') },
       // The values 0 and 1 both stand for this option. A post keeps the value that it has.
@@ -178,10 +173,11 @@ function readerFields(values: PostForm, context: FieldContext): (FormField<PostF
   const { needsRecipients, defaultAudience } = postRules[kind]
   const exclusionStates = lock ? [lock] : []
   const isForSome = isRestricted(values.public)
-  // Without the right to restrict their readers, ideas are for everybody, so there is nothing to select. But a draft may
-  // be from when the user had this right: then they decide whether everybody may read it.
-  const isUndecided = isNew && values.public !== 2
-  const choosesAudience = mayRestrict || isRestricted(defaultAudience) || isUndecided
+  // Without the right to restrict their readers, users can only publish ideas for everybody, so there is nothing to
+  // select. But if they had this right before, their draft may be for some people. The server rejects it until they
+  // select everybody.
+  const isForEverybody = values.public === 2
+  const choosesAudience = mayRestrict || isRestricted(defaultAudience) || (isNew && !isForEverybody)
   const audience = choosesAudience && audienceField(values, context)
   const recipients: FormField<PostForm> = {
     name: 'recipientList',
