@@ -58,7 +58,7 @@ export const articles = {
   activateVersion: ({ ID }: ArticleRef, versionID: Id) => send(`article.json/${ID}/activateVersion`, { versionID }),
 
   deletionApprovals: ({ ID }: ArticleRef) =>
-    ajax(`article.json/${ID}/getDeletionApprovals`).post<DeletionApprovalsAnswer>({}),
+    ajax(`article.json/${ID}/getDeletionApprovals`, { quiet: true }).post<DeletionApprovalsAnswer>({}),
   approveDeletion: ({ ID }: ArticleRef, approval: boolean) =>
     ajax(`article.json/${ID}/deletionApproval`).change<DiscardChangesAnswer>({ approval }),
 
