@@ -86,6 +86,28 @@ test('the recipients of a template override those of its type and of the type se
   await expect(page.getByText(/^Housekeeping · /)).toBeVisible()
 })
 
+test('a template does not overwrite the input of a reopened draft, but that of another template', async ({
+  page,
+  signIn,
+}) => {
+  await signIn('manager', '/tasks/create/1')
+  await page.getByRole('button', { name: 'Open the pool' }).click()
+  // The template collapses the sections.
+  await page.getByText('What and where').click()
+  await page.getByLabel('Title').fill('Open both pools')
+  await page.getByRole('button', { name: 'Back' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Save draft' }).click()
+  await expect(page.getByRole('heading', { name: 'New task' })).toBeHidden()
+
+  await page.goto('/#!/drafts')
+  await page.getByRole('link', { name: 'Open both pools' }).click()
+  await page.getByRole('group', { name: 'Template' }).getByRole('button', { name: 'Other' }).click()
+  await page.getByRole('dialog').getByText('Coach group arrives').click()
+  await expect(page.getByText('Key cards made')).toBeVisible()
+  await expect(page.getByText('Switch on the pump')).toBeHidden()
+  await expect(page.getByText(/^Open both pools · /)).toBeVisible()
+})
+
 test('a template without a location keeps the one that the form was opened with', async ({ page, signIn }) => {
   await signIn('manager', '/tasks/create/1?locName=Roof')
   await page.getByRole('button', { name: 'Prepare a wedding' }).click()

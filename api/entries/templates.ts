@@ -35,12 +35,13 @@ export interface TemplateOptions {
   /** The draft contains changes to an existing entry. */
   isEdit?: boolean
   originalPostID?: Id | { taskID: Id; dayID?: Id }
+  /** Names of the fields that the user has changed in a draft. */
+  touched?: string[]
   /**
-   * For drafts that change an existing entry: the version that the form was based on, the names of the changed fields,
-   * and their previous values as JSON.
+   * For drafts that change an existing entry: the version that the form was based on, and the previous values of the
+   * changed fields as JSON.
    */
   editVersion?: Id
-  touched?: string[]
   former?: Record<string, string>
   /** Files that the user added and removed, by a name that all copies of a file share. */
   fileChange?: { added: string[]; takenOff: string[] }

@@ -129,7 +129,9 @@ export function formRequests<
     async keepDraft(previous: DraftRef, changes: DraftChanges) {
       const { itemID, quorlID, editVersion, options: contentOptions } = await saveDraftContent(previous)
       const options: TemplateOptions = { ...contentOptions }
-      if (kind.changed !== undefined) {
+      if (kind.changed === undefined) {
+        options.touched = form.typedNames()
+      } else {
         const fileChange = files.change()
         Object.assign(options, { isEdit: true, originalPostID: kind.changed, ...changes, fileChange })
       }

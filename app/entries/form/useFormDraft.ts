@@ -124,7 +124,8 @@ export function useFormDraft<
   async function restoreNew({ options }: DraftRecord, content: LoadedEntry<Entry>) {
     quorlID.value = content.entry.quorlID
     await form.restore(await valuesOfDraft(content.entry, options))
-    form.markSaved()
+    // A template that the user selects now replaces only what came from another template.
+    form.markSaved(options.touched)
     await files.beginDraft(content.files)
   }
 

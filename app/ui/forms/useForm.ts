@@ -29,6 +29,9 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
   /** The serialized values before the user changed them. */
   const baseValues = shallowRef(serializeValues(initial))
   const isChanged = (name: string) => written(record[name]) !== baseValues.value[name]
+  /** Saved values that the user has typed, such as those of a reopened draft. */
+  const savedInput = new Set<string>()
+  const isTyped = (name: string) => savedInput.has(name) || isChanged(name)
   /** The values that are being sent. */
   let sentValues = baseValues.value
   /** Pending data that will be filled into the form. */
@@ -68,6 +71,8 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
         changedNames.map(name => [name, { value: record[name], former: baseValues.value[name] }]),
       )
     },
+    /** Returns the names of all fields that the user has filled in, including those that are saved as a draft. */
+    typedNames: () => Object.keys(record).filter(isTyped),
     /**
      * Whether the form was opened with restored input. It then says so, since the user could mistake this input for
      * saved values.
@@ -79,15 +84,16 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
      * values that were set.
      */
     fill(loadedValues: Partial<Values>): Partial<Values> {
-      // Find the unchanged fields first: `isChanged` compares with the base values, which are replaced next.
-      const unchangedEntries = Object.entries(loadedValues).filter(([name]) => !isChanged(name))
-      const appliedValues = Object.fromEntries(unchangedEntries) as Partial<Values>
+      // Find the other fields first: `isTyped` compares with the base values, which are replaced next.
+      const otherEntries = Object.entries(loadedValues).filter(([name]) => !isTyped(name))
+      const appliedValues = Object.fromEntries(otherEntries) as Partial<Values>
       baseValues.value = { ...baseValues.value, ...serializeValues(loadedValues) }
       Object.assign(record, appliedValues)
       return appliedValues
     },
     /** Like `fill()`, but also overwrites what the user has typed. For values that depend on another selection. */
     replace(newValues: Partial<Values>) {
+      for (const name of Object.keys(newValues)) savedInput.delete(name)
       baseValues.value = { ...baseValues.value, ...serializeValues(newValues) }
       Object.assign(record, newValues)
       return newValues
@@ -120,9 +126,10 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
       Object.assign(record, mergedValues)
       sentValues = serializeValues(record)
     },
-    /** Marks the current values as saved. */
-    markSaved() {
+    /** Marks the current values as saved. `typedNames` are the fields that `fill()` still must not overwrite. */
+    markSaved(typedNames: string[] = []) {
       baseValues.value = serializeValues(record)
+      for (const name of typedNames) savedInput.add(name)
     },
 
     /** Registers pending data that belongs in the form, so that `whenFilled()` waits for it. */
