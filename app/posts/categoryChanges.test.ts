@@ -11,8 +11,17 @@ test.each<[what: string, rows: CategoryRow[], edited: string[], deleted: string[
   ['new categories, one of them empty', [fun!, money!, { name: 'Air' }, { name: '' }], [], [], ['Air']],
 ])('sends the changes for: %s', (_what, rows, edited, deleted, added) => {
   expect(hasDuplicates(rows)).toBe(false)
-  const { editedCategories, deletedCategories, newCategories } = categoryChanges(7, stored, rows)
+  const { editedCategories, deletedCategories, newCategories } = categoryChanges(7, stored, rows, () => false)
   expect(editedCategories.map(({ newName }) => newName)).toEqual(edited)
   expect(deletedCategories.map(({ name }) => name)).toEqual(deleted)
   expect(newCategories).toEqual(added.map(name => ({ quorlID: 7, name })))
+})
+
+test('a renamed category that a colleague has deleted is created again', () => {
+  const rows = [{ ID: 1, name: 'Joy' }]
+  expect(categoryChanges(7, stored, rows, () => true)).toEqual({
+    editedCategories: [],
+    deletedCategories: [],
+    newCategories: [{ quorlID: 7, name: 'Joy' }],
+  })
 })

@@ -16,16 +16,31 @@ export function hasDuplicates(rows: CategoryRow[]): boolean {
   return new Set(names).size < names.length
 }
 
-/** Returns the request that saves the edited categories of a hotel. Categories with an empty name are deleted. */
-export function categoryChanges(quorlID: Id, stored: IdeaCategory[], rows: CategoryRow[]): SaveIdeaCategoriesRequest {
+/**
+ * Returns the request that saves the edited categories of a hotel. Categories with an empty name are deleted. If a
+ * colleague has deleted a category that the user has renamed (`isGone`), it is created again with the new name.
+ */
+export function categoryChanges(
+  quorlID: Id,
+  stored: IdeaCategory[],
+  rows: CategoryRow[],
+  isGone: (category: IdeaCategory) => boolean,
+): SaveIdeaCategoriesRequest {
   const editedCategories: SaveIdeaCategoriesRequest['editedCategories'] = []
   const deletedCategories: SaveIdeaCategoriesRequest['deletedCategories'] = []
-  for (const { ID, name } of stored) {
+  const addedNames = namesOf(rows.filter(({ ID }) => ID === undefined))
+  for (const category of stored) {
+    const { ID, name } = category
     const newName = rows.find(row => sameId(row.ID, ID))?.name.trim()
-    if (!newName) deletedCategories.push({ ID, name })
-    else if (newName !== name) editedCategories.push({ ID, newName })
+    const isRenamed = newName && newName !== name
+    if (isGone(category)) {
+      if (isRenamed) addedNames.push(newName)
+    } else if (isRenamed) {
+      editedCategories.push({ ID, newName })
+    } else if (!newName) {
+      deletedCategories.push({ ID, name })
+    }
   }
-  const newRows = rows.filter(({ ID }) => ID === undefined)
-  const newCategories = namesOf(newRows).map(name => ({ quorlID, name }))
+  const newCategories = addedNames.map(name => ({ quorlID, name }))
   return { editedCategories, deletedCategories, newCategories }
 }
