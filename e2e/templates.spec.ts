@@ -106,6 +106,16 @@ test('a template does not overwrite the input of a reopened draft, but that of a
   await expect(page.getByText('Key cards made')).toBeVisible()
   await expect(page.getByText('Switch on the pump')).toBeHidden()
   await expect(page.getByText(/^Open both pools · /)).toBeVisible()
+
+  // The same with the draft on this device.
+  await page.reload()
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await expect(page.getByText('Key cards made')).toBeVisible()
+  await page.getByRole('group', { name: 'Template' }).getByRole('button', { name: 'Other' }).click()
+  await page.getByRole('dialog').getByText('Open the pool').click()
+  await expect(page.getByText('Switch on the pump')).toBeVisible()
+  await expect(page.getByText('Key cards made')).toBeHidden()
+  await expect(page.getByText(/^Open both pools · /)).toBeVisible()
 })
 
 test('a template without a location keeps the one that the form was opened with', async ({ page, signIn }) => {

@@ -128,12 +128,9 @@ export function formRequests<
     /** Saves the content of a draft. Returns what the draft itself has to store. */
     async keepDraft(previous: DraftRef, changes: DraftChanges) {
       const { itemID, quorlID, editVersion, options: contentOptions } = await saveDraftContent(previous)
-      const options: TemplateOptions = { ...contentOptions }
-      if (kind.changed === undefined) {
-        options.touched = form.typedNames()
-      } else {
-        const fileChange = files.change()
-        Object.assign(options, { isEdit: true, originalPostID: kind.changed, ...changes, fileChange })
+      const options: TemplateOptions = { ...contentOptions, ...changes }
+      if (kind.changed !== undefined) {
+        Object.assign(options, { isEdit: true, originalPostID: kind.changed, fileChange: files.change() })
       }
       // A draft keeps the entry that will link to the new one (`source`), but not the checklist question that it
       // answers, since the checklist may have changed by the time it is sent.

@@ -12,7 +12,7 @@ import type { TemplateRecord } from '@api/entries/templates.ts'
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { templates } from '../templates/templates.ts'
 import { intentHandler } from './intentHandler.ts'
-import { collectChanges, maxFormerLength } from '../drafts/draftChanges.ts'
+import { collectChanges, maxFormerLength, type DraftChanges } from '../drafts/draftChanges.ts'
 import type { EntryFormKind, EntryID, EntryRecord, FormState, EditConflictsOf } from './entryFormKind.ts'
 import { formFiles } from '../drafts/formFiles.ts'
 import type { LocalDraft } from '../drafts/localDrafts.ts'
@@ -76,12 +76,15 @@ export function useEntryForm<
   })
   /** Whether the edited entry was deleted meanwhile. The user can then save its content as a new one. */
   const isGone = computed(() => Boolean(kind.changed) && isReady.value && !editConflicts.known.value)
+  /** Returns what a draft stores about the user's changes. */
+  const changesForDraft = (maxLength?: number): DraftChanges =>
+    kind.changed === undefined ? { touched: form.typedNames() } : collectChanges(editConflicts, maxLength)
   const draft = useDraft({
     type: () => templateKind.value!,
     hasContent: () => keepsDraft() && isReady.value && hasUnsavedChanges(),
     snapshot: () => JSON.stringify([form.values, files.fileIDs()]),
     values: () => JSON.stringify(form.values),
-    keep: previous => requests.keepDraft(previous, collectChanges(editConflicts, maxFormerLength)),
+    keep: previous => requests.keepDraft(previous, changesForDraft(maxFormerLength)),
   })
   const localDraft = useLocalDraft({
     draft,
@@ -89,7 +92,7 @@ export function useEntryForm<
     about: () => ({ word: kind.word(), title: titleOf(form.values), quorlID: quorlID.value, asking: opened.asking }),
     content: () => ({
       values: form.values,
-      ...collectChanges(editConflicts),
+      ...changesForDraft(),
       uploads: files.toStored(),
       subject: opened.subject,
       template: template.value,

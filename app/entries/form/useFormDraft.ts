@@ -95,8 +95,17 @@ export function useFormDraft<
 
     const values = content.values as Partial<Values>
     if (known.value) await restoreChanges(known.value, values, content)
-    else await form.restore(values)
+    else await restoreInput(values, content.touched)
     updateExpired(storedDraft.time)
+  }
+
+  /** Restores a new entry. What came from a template is replaced if the user selects another one. */
+  async function restoreInput(values: Partial<Values>, typedNames?: string[]) {
+    await form.restore(values)
+    // Older drafts don't say what the user has typed: then all of it counts as typed.
+    if (!typedNames) return
+    const otherEntries = Object.entries(values).filter(([name]) => !typedNames.includes(name))
+    form.replace(Object.fromEntries(otherEntries) as Partial<Values>)
   }
 
   /** Continues with a draft that is stored on the server. */
