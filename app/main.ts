@@ -73,7 +73,6 @@ import { showUncaughtError, showUncaughtErrors } from './ui/dialogs/uncaughtErro
 
 // Start the app. These functions have to be called in this order.
 showUncaughtErrors()
-checkStorage()
 guardSecondTaps()
 preserveFocus()
 showIconTooltips()
@@ -91,6 +90,8 @@ if (stored) {
   void import('@/entries/home/HomeCtrl.vue')
 }
 await language.updateCurrentLanguage()
+// After the language is loaded, so that the warning is translated.
+checkStorage()
 
 // Handle responses that concern the whole app: the session has ended, or push messages need a new registration.
 const loadStep = lazyModule(() => import('./entries/firstSteps/RequiredStep.vue'))
