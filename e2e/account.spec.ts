@@ -68,6 +68,7 @@ test('first sign-in: the setup steps follow one another, and never come back', a
   await page.reload()
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
   await signOut(page)
+  await expect(page.getByRole('textbox', { name: 'Name' })).toHaveValue('newcomer')
   await typeLogin(page, 'newcomer', 'harbour 12 boats')
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
 })

@@ -13,6 +13,7 @@ import { currentUrl, router } from '../pages/router.ts'
 import { ajax } from '../requests/ajax.ts'
 import { errorBody } from '../requests/errors.ts'
 import { deleteCachedResponses, localStorageCache } from '../store/localStorageCache.ts'
+import { loginStore } from '../store/loginStore.ts'
 import { sameId } from '../text.ts'
 import { language } from './language.ts'
 
@@ -74,6 +75,8 @@ async function login(name: string, password: string | null, stay: boolean, appTo
   if (!response.user) throw 'Unkown error'
 
   user.setAuth(response.sessionID ?? '', response.user, stay, response.xsrf_token)
+  // Don't wait for the required step: the user may close the app before completing it.
+  loginStore.setProtectedItem('name', name)
   message_broadcast({ command: 'login', user: response.user })
   user.update(response.user)
   if (response.info) await user.completeRequiredStep(response.info)
