@@ -43,3 +43,21 @@ it('reports scanned tags, but none while it writes one, which it retries until i
   await writing
   expect(found).toHaveBeenCalledTimes(2)
 })
+
+it('starts reading when the user returns after turning on NFC', async () => {
+  const scan = vi.fn(async () => undefined).mockRejectedValueOnce(new DOMException('', 'NotReadableError'))
+  class NDEFReader extends EventTarget {
+    scan = scan
+  }
+  vi.stubGlobal('NDEFReader', NDEFReader)
+  vi.stubGlobal('navigator', { permissions: { query: async () => ({ state: 'granted' }) } })
+  webNfc(vi.fn())
+  await vi.waitFor(() => expect(scan).toHaveBeenCalledTimes(1))
+
+  const hidden = vi.spyOn(document, 'hidden', 'get')
+  for (const isHidden of [true, false]) {
+    hidden.mockReturnValue(isHidden)
+    document.dispatchEvent(new Event('visibilitychange'))
+  }
+  await vi.waitFor(() => expect(scan).toHaveBeenCalledTimes(2))
+})

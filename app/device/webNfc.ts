@@ -1,3 +1,5 @@
+import { onResume } from './lifecycle.ts'
+
 import type { ScannedTag } from './native.ts'
 
 /** The Web NFC API, which TypeScript's DOM types lack. */
@@ -73,8 +75,11 @@ export function webNfc(onTag: (tag: ScannedTag) => void) {
     const permission = await navigator.permissions?.query({ name: 'nfc' as PermissionName })
     if (permission?.state === 'granted') await begin()
   }
+  const tryBeginning = () => void beginIfPermitted().catch(() => undefined)
   // If the user has granted permission before, start without a tap.
-  beginIfPermitted().catch(() => undefined)
+  tryBeginning()
+  // The user may have left the app to turn on NFC.
+  onResume(tryBeginning)
 
   /** Writes to the tag in range, or waits for one. Returns false if it can't be written. */
   async function tryWriting(address: string, signal: AbortSignal): Promise<boolean> {
