@@ -1,5 +1,4 @@
 import { onResume } from './lifecycle.ts'
-
 import type { ScannedTag } from './native.ts'
 
 /** The Web NFC API, which TypeScript's DOM types lack. */
