@@ -68,7 +68,7 @@ test('moves what the user may move, and returns the rest', async () => {
   }
   const { unsuccessfulEdits } = await move(dora, [`${own}article`, `${foreign}article`, `${fire}category`], kitchen)
   expect(unsuccessfulEdits).toMatchObject([{ curentVersion: { title: 'Not mine' } }, { name: 'Fire' }])
-  expect((await move(ann, [`${kitchen}category`], kitchen)).unsuccessfulEdits).toHaveLength(1)
+  expect((await move(ann, [`${own}article`, `${kitchen}category`], kitchen)).error).toMatch('inside itself')
   expect((await move(ann, [`${fire}category`], kitchen)).unsuccessfulEdits).toEqual([])
   // A form of the category that was opened before the move would undo it, so it is rejected.
   const form = { categoryID: fire, name: 'Fire', newParent: root, editVersion: 0 }

@@ -6,6 +6,7 @@ import { sessionOf } from '../../core/org/access.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
 import { recordChange } from '../../entries/editing/edits.ts'
+import { categoryErrors } from '../../entries/trees/treeEditor.ts'
 import { categoryRow, visibleCategories, updateCategoryRights } from './categoryTree.ts'
 import { articleRights, mayRead, relationTo, writesInCategory } from './rights.ts'
 import { articleRef, articleRow } from './rows.ts'
@@ -32,16 +33,17 @@ function moveArticle(request: FastifyRequest, ID: number, { category, allowsArti
   return undefined
 }
 
-/** Moves a category with its contents. If the user may not do that, returns what the app shows of it. */
+/**
+ * Moves a category with its contents. If the user may not do that, returns what the app shows of it. Throws if the
+ * category would be inside itself, so that the user can choose another destination.
+ */
 function moveCategory(request: FastifyRequest, ID: number, { category: parent, allowsCategories }: Destination) {
   const { db } = request.server
   const category = categoryRow(db, ID)
   if (category?.quorlID !== parent.quorlID) return undefined
   const isRoot = category.parentID === null
-  // A category can't be moved into itself or one of its subcategories.
-  if (!allowsCategories || isRoot || nodesBelow(db, ID).includes(parent.ID)) {
-    return { ID, type: 'category', name: category.name }
-  }
+  if (!allowsCategories || isRoot) return { ID, type: 'category', name: category.name }
+  if (nodesBelow(db, ID).includes(parent.ID)) throw categoryErrors.belowItself()
   recordChange(request, { kind: 'treeNode', ID })
   db.update('treeNodes', ID, { parentID: parent.ID })
   return undefined
