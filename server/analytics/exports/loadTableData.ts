@@ -26,7 +26,7 @@ interface TableData extends MetricTableData {
 const uniqueIDs = (IDs: (number | string)[]) => [...new Set(IDs.map(Number))]
 
 /** Parses a period, or throws. `days` is its length. */
-function parseDates(startDate: string, endDate: string): { span: DayRange; days: number } {
+export function parseDates(startDate: string, endDate: string): { span: DayRange; days: number } {
   const first = parseDay(startDate)
   const last = parseDay(endDate)
   if (first === undefined || last === undefined) throw new HttpError(400, 'Please enter a valid date')

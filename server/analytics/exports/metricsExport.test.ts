@@ -73,5 +73,13 @@ test('exports the selected columns of a table, if the user may see its metrics',
   expect((await take(ben, {})).statusCode).toBe(403)
   expect((await take(ann, { startDate: '31.02.2026' })).statusCode).toBe(400)
   expect((await take(ann, { table: 'users' })).statusCode).toBe(400)
+  expect((await take(ann, { table: 'activeUsersTableModule', startDate: '31.02.2026' })).statusCode).toBe(400)
   expect(app.reports.has('figuresPDF')).toBe(true)
+
+  app.db.run(`UPDATE quorls SET globals = '{"dateformat": {"formats": {"date": "MM/DD/YYYY"}}}'`)
+  const comparison = { startDateCompare: '29.12.2026', endDateCompare: '30.12.2026' }
+  expect(await lines(ann, { quorlIds: [1], ...comparison }, [37])).toEqual([
+    '"Hotel","Days","Created (Total)","Created (Total), 12/29/2026 – 12/30/2026"',
+    '"Seaview","12/31/2026 – 01/01/2027",3,1',
+  ])
 })

@@ -11,12 +11,13 @@ import { toolsOf } from '../../core/org/tools.ts'
 import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
 import type { Texts } from '../../core/texts.ts'
 import { tableOf, type PdfReport, type ReportContext, type TableReport } from '../../entries/reports/report.ts'
+import { dateFormats } from '../../entries/reports/renderReport.ts'
 import { pdfRoute, tableRoute } from '../../entries/reports/reportRoutes.ts'
 import { namesByID } from '../metrics.ts'
 import { reportParams } from './tableSchema.ts'
 import { builtInName } from './builtInName.ts'
 import { todayText } from './accessiblePart.ts'
-import { loadTableData } from './loadTableData.ts'
+import { loadTableData, parseDates } from './loadTableData.ts'
 import { createPdfTables, type MetricColumn } from './createPdfTables.ts'
 
 function toolName({ server, texts }: ReportContext, tool: AnalyticsTool): string {
@@ -41,13 +42,22 @@ const rowHeading = (kind: RowKind, { t }: Texts) =>
     task: t('Task', 'statistic'),
   })[kind]
 
+/** Returns a function that formats a period, such as "01.12.2026" until "31.12.2026", as the app does in this hotel. */
+function createPeriodFormatter({ server, quorlID }: ReportContext) {
+  const { day } = dateFormats(server.db, quorlID)
+  return (firstDate: string, lastDate: string) => {
+    const { span } = parseDates(firstDate, lastDate)
+    return `${day(span.first)} – ${day(span.last)}`
+  }
+}
+
 /**
  * Returns the rows and the selected columns of a table. A compared column is followed by the same column for the
  * previous period.
  */
 async function selectedData(reader: ReportContext, { reportParams: params, reportColumns }: TableExportRequest) {
   const { texts } = reader
-  const { table, byPerson, startDate, endDate, selectedTool } = params
+  const { table, byPerson, startDate, endDate, startDateCompare, endDateCompare, selectedTool } = params
   const tableData = await loadTableData(reader, params)
   const { columns, rows, total } = tableByName(table, params, tableData, byPerson)
   const kind = kindOfRows(table, params, byPerson)
@@ -61,15 +71,17 @@ async function selectedData(reader: ReportContext, { reportParams: params, repor
   const hasTotal = kind !== 'area' && !isSingleHotel
   const totalName = kind === 'quorl' ? texts.t('All properties', 'statistic') : texts.t('All', 'statistic')
 
+  const periodText = createPeriodFormatter(reader)
+  const previousDays = tableData.before && periodText(startDateCompare!, endDateCompare!)
   const selectedIDs = new Set(reportColumns.map(Number))
   const headings = headingsOf(columns, texts)
   const columnGroups: MetricColumn[][] = []
   for (const [index, column] of columns.entries()) {
     if (!selectedIDs.has(column.uniqueId)) continue
-    columnGroups.push(exportedColumns(column, index, headingText(headings[index]!), params))
+    columnGroups.push(exportedColumns(column, index, headingText(headings[index]!), previousDays))
   }
   // Users and devices are counted as of today, so there is no period.
-  const days = selectedTool === 'member' ? undefined : `${startDate} – ${endDate}`
+  const days = selectedTool === 'member' ? undefined : periodText(startDate, endDate)
   const names: MetricColumn = {
     label: rowHeading(kind, texts),
     width: 30,
@@ -90,12 +102,12 @@ function exportedColumns(
   { isComparable }: StatColumn,
   index: number,
   label: string,
-  { startDateCompare, endDateCompare }: TableExportRequest['reportParams'],
+  previousDays: string | undefined,
 ): MetricColumn[] {
   const current: MetricColumn = { label, cell: ({ cells }) => cells[index]?.value ?? null }
-  if (!startDateCompare || isComparable !== 'separate') return [current]
+  if (!previousDays || isComparable !== 'separate') return [current]
   const previous: MetricColumn = {
-    label: `${label}, ${startDateCompare} – ${endDateCompare}`,
+    label: `${label}, ${previousDays}`,
     cell: ({ cells }) => cells[index]?.before ?? null,
   }
   return [current, previous]

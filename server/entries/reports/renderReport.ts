@@ -34,8 +34,8 @@ export function renderPdf(
   return renderInWorker('makeListPdf', { ...page, head, widths }, rows)
 }
 
-/** Formats dates and times as the app does in this hotel. */
-function dateFormats(db: Database, quorlID: number) {
+/** Returns functions that format dates and times as the app does in this hotel. */
+export function dateFormats(db: Database, quorlID: number) {
   const patterns = db.get<{ date: string | null; datetime: string | null }>(
     `SELECT globals ->> '$.dateformat.formats.date' AS date, globals ->> '$.dateformat.formats.datetime' AS datetime
      FROM quorls WHERE ID = ?`,
