@@ -9,6 +9,7 @@ import { timezoneOfQuorl } from '../../core/org/people.ts'
 import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { PdfReport, ReportContext } from '../../entries/reports/report.ts'
+import { dateFormats } from '../../entries/reports/renderReport.ts'
 import { daysText, requireDays, requirePeriod } from '../requestedDays.ts'
 import { requireWorkAccess } from '../works/openWork.ts'
 import { dayText } from '../works/records.ts'
@@ -50,6 +51,7 @@ async function* loadRows({ server, texts, timezone }: ReportContext, quorlID: nu
   const { db } = server
   const { compare } = new Intl.Collator(texts.locale)
   const numberFormat = new Intl.NumberFormat(texts.locale)
+  const dates = dateFormats(db, quorlID)
   for await (const { day, works } of worksBetween(db, quorlID, 'housekeeping', firstDay, lastDay)) {
     const worksByUser = Map.groupBy(works, ({ userID }) => userID ?? 0)
     // Unassigned works aren't part of the report.
@@ -62,7 +64,7 @@ async function* loadRows({ server, texts, timezone }: ReportContext, quorlID: nu
       const userTimes = workTimes.filter(time => time.userID === userID)
       return [
         // Only the first row of a day has its date.
-        index === 0 ? dayText(day) : '',
+        index === 0 ? dates.day(day) : '',
         formatter.person(userID),
         ...resultsOf(worksByUser.get(userID)!, numberFormat),
         totalTime(userTimes, 'work', texts),
