@@ -37,7 +37,6 @@ function approvalRuleIn(body: ChangeCategoryRequest): Pick<HandbookCategory, 'ap
 
 /** Returns the fields that a category sets itself. Those that are null are inherited. */
 const fieldsIn = (body: ChangeCategoryRequest): Partial<HandbookCategory> => ({
-  defaultTemplateID: body.defaultTemplateID || null,
   readPermission: permissionOf(body.readRights),
   editPermission: permissionOf(body.editRights),
   ...approvalRuleIn(body),
@@ -54,6 +53,16 @@ const withoutHidden = (category: CategoryTreeNode, visibleIDs: Set<number>): Cat
 /** Routes for the categories of the handbook, which define who may read, edit and approve articles. */
 export function handbookCategoryRoutes(app: FastifyInstance) {
   const { db } = app
+
+  /** Returns null if the hotel has no such template: it may have been deleted since the form was opened. */
+  function existingTemplateID(quorlID: number, ID: Id | null | undefined): number | null {
+    const template = db.get<{ ID: number }>(
+      "SELECT ID FROM templates WHERE ID = ? AND quorlID = ? AND type = 'article' AND isDraft = 0",
+      Number(ID),
+      quorlID,
+    )
+    return template?.ID ?? null
+  }
 
   app.get('/handbook/categories', (request, reply) => {
     const session = sessionOf(request)
@@ -89,7 +98,9 @@ export function handbookCategoryRoutes(app: FastifyInstance) {
     },
     (request): Answer => {
       const { name, parentID, defaultTemplateID } = request.body
-      return editor.save(request, { name, parentID }, () => ({ defaultTemplateID: defaultTemplateID || null }))
+      return editor.save(request, { name, parentID }, quorlID => ({
+        defaultTemplateID: existingTemplateID(quorlID, defaultTemplateID),
+      }))
     },
   )
 
@@ -112,10 +123,11 @@ export function handbookCategoryRoutes(app: FastifyInstance) {
       },
     },
     (request): Answer => {
-      const { categoryID: ID, newParent: parentID, name } = request.body
-      return editor.save(request, { ID, parentID, name }, (_quorlID, previous) => ({
+      const { categoryID: ID, newParent: parentID, name, defaultTemplateID } = request.body
+      return editor.save(request, { ID, parentID, name }, (quorlID, previous) => ({
         ...previous,
         ...fieldsIn(request.body),
+        defaultTemplateID: existingTemplateID(quorlID, defaultTemplateID),
       }))
     },
   )

@@ -182,6 +182,28 @@ test('users named as editors of a category can write there without any other rig
   expect([await writes(dora, kitchen), await writes(dora, root)]).toEqual([false, true])
 })
 
+test('a category loses its default template when that is deleted', async () => {
+  const { categories, call, get, form } = await openHandbook()
+  const { kitchen } = categories
+  const { article } = await call(ann, 'article/create', { ...form('Recipe'), type: 'TEMPLATE' })
+  const record = { title: 'Recipe', description: '', itemType: 'article', itemID: article.ID, quorlID: 1 }
+  const templateID = (await call(ann, 'templates/editTemplate_article', record)).template.ID
+  const choose = () =>
+    call(ann, 'handbook/changeCategory', { categoryID: kitchen, name: 'Kitchen', defaultTemplateID: templateID })
+  const defaultTemplate = async () => {
+    const trees = (await get(ann, 'handbook/categories')).categories
+    return trees[1].children.find(({ ID }: { ID: number }) => ID === kitchen).defaultTemplateID ?? null
+  }
+
+  await choose()
+  expect(await defaultTemplate()).toBe(templateID)
+  await call(ann, 'templates/deleteTemplate_article', { templateID })
+  expect(await defaultTemplate()).toBeNull()
+  // A form that was opened before the deletion still sends it.
+  expect(await choose()).toMatchObject({ success: true })
+  expect(await defaultTemplate()).toBeNull()
+})
+
 test('deleting an article needs approval where new versions do', async () => {
   const { categories, call, write, read } = await openHandbook()
   const ID = await write(ben, 'Exits', { category: categories.fire })
