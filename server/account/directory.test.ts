@@ -100,10 +100,9 @@ test('a change is visible at once, and each app concerned is told once to reload
 test('an app is told again to reload if the response was lost, until it confirms it', async () => {
   const { app, enter, get } = await openHotel()
   const ann = enter(1)
-  async function updateAfter(waitSeconds: number, confirmedTime?: string) {
+  async function updateAfter(waitSeconds: number, confirmedTime = '0') {
     app.db.run('UPDATE staleNames SET sentTime = sentTime - ? WHERE sentTime > 0', waitSeconds)
-    const confirmation = confirmedTime && { 'x-stavora-cache-time': confirmedTime }
-    const { headers } = await get('/user.json', { ...ann, ...confirmation })
+    const { headers } = await get('/user.json', { ...ann, 'x-stavora-cache-time': confirmedTime })
     return { names: headers['x-stavora-cache-update'], time: String(headers['x-stavora-cache-time']) }
   }
   const change = () => invalidateClientCache(app.db, ['rights'], [1])
@@ -117,6 +116,20 @@ test('an app is told again to reload if the response was lost, until it confirms
   change()
   expect((await updateAfter(0, time)).names).toBe('rights')
   expect((await updateAfter(0, time)).names).toBeUndefined()
+  expect((await updateAfter(600)).names).toBeUndefined()
+
+  // The confirmation of one response doesn't apply to an earlier one.
+  change()
+  await updateAfter(0)
+  invalidateClientCache(app.db, ['drafts'], [1])
+  const drafts = await updateAfter(60)
+  expect(drafts.names).toBe('drafts')
+  await updateAfter(0, drafts.time)
+  expect((await updateAfter(600)).names).toBe('rights')
+
+  // Older apps don't confirm anything. They are told only once.
+  change()
+  expect((await get('/user.json', ann)).headers['x-stavora-cache-update']).toBe('rights')
   expect((await updateAfter(600)).names).toBeUndefined()
 })
 

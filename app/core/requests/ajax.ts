@@ -34,17 +34,16 @@ events.on('renewing', event => {
 
 const session = { SI: null as string | null, XSRF: '', quorl: undefined as Id | undefined, UID: null as Id | null }
 /** From the last response that named outdated caches. The next requests confirm with it that the response has arrived. */
-let cacheTime: string | null = null
+let cacheTime = '0'
 let responseCache = localStorageCache()
 const interceptors: Interceptor[] = []
 
 function requestHeaders({ key, json, config }: SentRequest): Record<string, string> {
   const { quorlID = session.quorl } = config
-  const headers: Record<string, string> = { 'X-Stavora-App': String(appVersion) }
+  const headers: Record<string, string> = { 'X-Stavora-App': String(appVersion), 'X-Stavora-Cache-Time': cacheTime }
   if (session.SI) headers['X-Si'] = session.SI
   if (session.XSRF) headers['X-XSRF-TOKEN'] = session.XSRF
   if (quorlID !== undefined) headers['X-Quorl'] = String(quorlID)
-  if (cacheTime) headers['X-Stavora-Cache-Time'] = cacheTime
   if (json !== undefined) headers['Content-Type'] = 'application/json'
   if (key) {
     headers['X-Request-Key'] = key

@@ -126,19 +126,22 @@ export function sendStaleNames(app: FastifyInstance) {
     const { hash } = session
     if (!db.get('SELECT 1 FROM staleNames WHERE session = ?', hash)) return
 
-    const confirmedTime = Number(request.headers['x-stavora-cache-time'] ?? 0)
+    const confirmedTime = request.headers['x-stavora-cache-time']
     const now = unixNow()
     let rows: { name: string }[] = []
     // With a full disk, nothing is sent: the server couldn't store that it has sent the names, and the app would reload
     // after each response.
     db.tryToWrite(() => {
-      db.run('DELETE FROM staleNames WHERE session = ? AND sentTime BETWEEN 1 AND ?', hash, confirmedTime)
+      // Only the names of that response: the app may have received it, but not an earlier one.
+      db.run('DELETE FROM staleNames WHERE session = ? AND sentTime > 0 AND sentTime = ?', hash, Number(confirmedTime))
       rows = db.all(
         'UPDATE staleNames SET sentTime = ? WHERE session = ? AND sentTime <= ? RETURNING name',
         now,
         hash,
         now - confirmationSeconds,
       )
+      // Older apps never confirm, and would reload every five minutes.
+      if (confirmedTime === undefined) db.run('DELETE FROM staleNames WHERE session = ?', hash)
     })
     if (!rows.length) return
     reply.header('x-stavora-cache-update', rows.map(({ name }) => name).join(','))
