@@ -30,7 +30,6 @@ function sourcesIn(name: 'app' | 'server' | 'api'): Source[] {
 const literal = (group: number) => `(['"\`])((?:\\\\.|(?!\\${group}).)*)\\${group}`
 const plainLookup = new RegExp(`\\bt\\(\\s*${literal(1)},\\s*'([^']+)'`, 'gs')
 const countedLookup = new RegExp(`\\btn\\(\\s*${literal(1)},\\s*${literal(3)},.*?'([^']+)'`, 'gs')
-const titles = new RegExp(`\\bset(?:Header|Titles)\\(\\s*${literal(1)}(?:,\\s*${literal(3)})?`, 'gs')
 const errorTexts = new RegExp(
   `(?:\\bnew HttpError\\(\\s*\\d+,|\\bformError\\(|\\b(?:error|error_msg):)\\s*${literal(1)}`,
   'gs',
@@ -66,17 +65,12 @@ function findAll(sources: Source[], pattern: RegExp, read: (match: RegExpExecArr
 
 /** Finds the texts that are passed directly to `lang.t()` and similar functions. */
 export function writtenTexts(): LookedUpText[] {
-  const app = sourcesIn('app')
   const server = sourcesIn('server')
-  const all = [...app, ...server, ...sourcesIn('api')]
+  const all = [...sourcesIn('app'), ...server, ...sourcesIn('api')]
   // Each second group of a match is the quotation mark of a text, which isn't needed here.
   const found = [
     ...findAll(all, plainLookup, ([, , text = '', section]) => [{ text, section }]),
     ...findAll(all, countedLookup, ([, , text = '', , plural, section]) => [{ text, plural, section }]),
-    ...findAll(app, titles, ([, , title = '', , subtitle = '']) => [
-      { text: title, section: 'header' },
-      { text: subtitle, section: 'header' },
-    ]),
     ...findAll(server, errorTexts, ([, , text = '']) => [{ text }]),
   ]
   const notEmpty = found.filter(({ text }) => text)

@@ -1,14 +1,9 @@
 import { lang } from '@/i18n/lang.ts'
 import { reactive, readonly } from 'vue'
 
-/**
- * The title of a page: a text of the catalog, which changes with the language, or `text` as it is, such as a name or a
- * translated text. Don't translate that: the Italian "Report" would become "Segnala", as on a button.
- */
-type PageTitle = string | { text: string }
-
 export interface PageHeaderState {
-  titles: { title: PageTitle; subTitle: string }
+  /** Translated texts or names. Set them in a `watchEffect`, so that they change with the language. */
+  titles: { title: string; subTitle: string }
   actionButton: boolean
   /** Translated label of the action button. If empty, the button says "Send". */
   actionButtonTitle: string
@@ -35,20 +30,17 @@ const state = reactive(initialState())
 /** The content of the top bar. */
 export const pageHeader = {
   state: readonly(state),
-  /** A getter, so that the title changes with the language. */
-  get title(): string {
-    const { title } = state.titles
-    if (typeof title !== 'string') return title.text
-    return title && lang.t(title, 'header')
+  get title() {
+    return state.titles.title
   },
-  get subTitle(): string {
+  get subTitle() {
     return state.titles.subTitle
   },
   get actionButtonTitle() {
     return state.actionButtonTitle || lang.t('Send', 'mobileApp')
   },
 
-  setTitles(title: PageTitle, subTitle = '') {
+  setTitles(title: string, subTitle = '') {
     state.titles = { title, subTitle }
   },
   setActionButton(show = false, action?: () => unknown, title = '') {
@@ -67,7 +59,7 @@ export const pageHeader = {
   setSearch(search: PageHeaderState['search']) {
     state.search = search
   },
-  setHeader(title: PageTitle, subTitle = '', back = false) {
+  setHeader(title: string, subTitle = '', back = false) {
     pageHeader.setTitles(title, subTitle)
     pageHeader.setSubject()
     pageHeader.setSearch(undefined)

@@ -53,7 +53,7 @@ export function useEntryFormHeader({ isReady, isSending, hasUnsavedChanges, draf
   })
   watchEffect(() => {
     const subtitle = [draftText.value, steps.place()].filter(Boolean).join(' · ')
-    pageHeader.setHeader({ text: steps.title() }, subtitle, true)
+    pageHeader.setHeader(steps.title(), subtitle, true)
     pageHeader.setActionButton(isReady.value, steps.submit, steps.buttonText())
   })
 }
