@@ -106,7 +106,7 @@ function unwrapContainer(element: Element) {
  */
 export function cleanPaste(markup: string): HTMLElement {
   // Without a table around them, the parser would join the text of all cells.
-  const hasBareRows = /^\s*<(tr|colgroup)\b/i.test(markup)
+  const hasBareRows = /<tr\b/i.test(markup) && !/<table\b/i.test(markup)
   const page = new DOMParser().parseFromString(hasBareRows ? `<table>${markup}` : markup, 'text/html')
   const { body } = page
   applyStyleSheets(page)
