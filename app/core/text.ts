@@ -33,4 +33,4 @@ export function base64ToBlob(base64: string, type = ''): Blob {
 }
 
 /** Removes the zero that is only dialled within the country, as in "+49 (0) 89 1234". */
-export const withoutTrunkZero = (phoneNumber: string) => phoneNumber.replace(/(\+[\d\s]+)\(0\)/, '$1')
+export const withoutTrunkZero = (phoneNumber: string) => phoneNumber.replace(/((\+|00)[\d\s./-]+)\(0\)/, '$1')
