@@ -5,11 +5,18 @@ import type { BaseVersion } from '../conflicts/useEditConflicts.ts'
 import { changeOf, type FileChange } from '../uploads/shownFiles.ts'
 import { fileNamesOf, type EntryFiles } from './formFiles.ts'
 
-/** Data that a draft contains besides the values of the form, if it changes an existing entry. */
+/** What a draft says about the user's changes, besides the values of the form. */
 export interface DraftChanges {
-  /** Names of the fields that the user has changed. Only these are restored from the draft. */
+  /**
+   * Names of the fields that the user has changed. If the draft changes an existing entry, only these are restored. In a
+   * new entry, a template that is selected later doesn't overwrite them. Older drafts lack this: then all count as
+   * changed.
+   */
   touched?: string[]
-  /** The previous values of these fields as JSON, and the version of the entry that they belong to. */
+  /**
+   * If the draft changes an existing entry: the previous values of these fields as JSON, and the version of the entry
+   * that they belong to.
+   */
   former?: Record<string, string>
   editVersion?: Id
 }

@@ -2,6 +2,7 @@ import { events } from '@/core/events.ts'
 import { router } from '@/core/pages/router.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import type { Answer, Id } from '@api/common.ts'
+import type { TemplateRecord } from '@api/entries/templates.ts'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createApp } from 'vue'
 import { localDrafts } from '../drafts/localDrafts.ts'
@@ -95,6 +96,25 @@ test.each<[what: string, kind: { changed?: Id; copied?: Id }, query: string, tit
 ])('the form of %s shows the latest content', async (_, source, query, title, text) => {
   const { form } = await openForm(source, query)
   expect(form.values).toEqual({ title, text })
+})
+
+test.each<[what: string, options: object, text: string]>([
+  ['all other fields', changes, 'template'],
+  ['no filled field, if an older draft does not say what the user has typed', {}, 'server draft'],
+])('a template selected in a reopened draft keeps the input, and replaces %s', async (_, options, text) => {
+  responses['templates/drafts.json'] = { drafts: { news: [{ ID: 9, itemID: 90, createTime: 1, draft: {}, options }] } }
+  const { form, applyTemplate } = await openForm({}, 'draftID=9')
+  expect(form.changed).toBe(false)
+  await applyTemplate({ ID: 8, itemID: 80, options: {} } as TemplateRecord)
+  expect(form.values).toEqual({ title: 'server draft', text })
+})
+
+test('a draft on the device stays unsaved if all that the user has typed equals the default', async () => {
+  const draft = localDrafts.find('k')!
+  const values = { title: 'previous page', text: 'template' }
+  localDrafts.put({ ...draft, content: { ...draft.content!, values } })
+  const { form } = await openForm({}, 'copy=k')
+  expect(form.changed).toBe(true)
 })
 
 test('if the entry is deleted before the user tries to open its draft again, the form has the whole draft', async () => {

@@ -141,7 +141,9 @@ export function useFormContent<
     quorlID.value = copiedEntry.quorlID
     entry.value = copiedEntry
     kind.beforeFill?.(copiedEntry)
-    await form.restore(await kind.valuesOf(copiedEntry, { source: 'copy', options: {}, replaces: false }, state))
+    const values = await kind.valuesOf(copiedEntry, { source: 'copy', options: {}, replaces: false }, state)
+    // The user has typed none of this, so a template may replace it.
+    await form.restore(values, [])
     form.markSaved()
     files.begin(copiedFiles)
   }

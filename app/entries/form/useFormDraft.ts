@@ -95,17 +95,8 @@ export function useFormDraft<
 
     const values = content.values as Partial<Values>
     if (known.value) await restoreChanges(known.value, values, content)
-    else await restoreInput(values, content.touched)
+    else await form.restore(values, content.touched)
     updateExpired(storedDraft.time)
-  }
-
-  /** Restores a new entry. What came from a template is replaced if the user selects another one. */
-  async function restoreInput(values: Partial<Values>, typedNames?: string[]) {
-    await form.restore(values)
-    // Older drafts don't say what the user has typed: then all of it counts as typed.
-    if (!typedNames) return
-    const otherEntries = Object.entries(values).filter(([name]) => !typedNames.includes(name))
-    form.replace(Object.fromEntries(otherEntries) as Partial<Values>)
   }
 
   /** Continues with a draft that is stored on the server. */
@@ -132,9 +123,8 @@ export function useFormDraft<
   /** Fills the form of a new entry with the content of a draft on the server. */
   async function restoreNew({ options }: DraftRecord, content: LoadedEntry<Entry>) {
     quorlID.value = content.entry.quorlID
-    await form.restore(await valuesOfDraft(content.entry, options))
-    // A template that the user selects now replaces only what came from another template.
-    form.markSaved(options.touched)
+    await form.restore(await valuesOfDraft(content.entry, options), options.touched)
+    form.markSaved()
     await files.beginDraft(content.files)
   }
 

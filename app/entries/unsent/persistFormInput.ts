@@ -10,12 +10,12 @@ import { unsentText, autosave } from './unsentText.ts'
  * apps in the background. `name` identifies the form; fields in `secret` are never stored.
  */
 export function persistFormInput<Values extends object>(
-  form: Pick<ReturnType<typeof useForm<Values>>, 'values' | 'typed' | 'isFound' | 'restore'>,
+  form: Pick<ReturnType<typeof useForm<Values>>, 'values' | 'unsaved' | 'isFound' | 'restore'>,
   name: string,
   secret: (keyof Values & string)[] = [],
 ) {
   const draft = unsentText(`form_${name}`)
-  const storedFields = Object.entries((draft.getState()?.values ?? {}) as typeof form.typed)
+  const storedFields = Object.entries((draft.getState()?.values ?? {}) as typeof form.unsaved)
   const formValues = form.values as AnyValues
   // Fields that others have changed since are not restored: saving would overwrite changes that the user hasn't seen.
   const restorableFields = storedFields.filter(([field, { former }]) => written(formValues[field]) === former)
@@ -23,7 +23,7 @@ export function persistFormInput<Values extends object>(
   form.isFound.value = restorableFields.length > 0
   void form.restore(restoredValues as Partial<Values>)
 
-  const storableInput = () => Object.entries(form.typed).filter(([field]) => !(secret as string[]).includes(field))
+  const storableInput = () => Object.entries(form.unsaved).filter(([field]) => !(secret as string[]).includes(field))
   function store() {
     const input = storableInput()
     if (input.length) draft.set('', { values: Object.fromEntries(input) })

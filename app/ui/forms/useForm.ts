@@ -26,18 +26,25 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
   const values = reactive({ ...initial }) as Values
   /** The same object, for access by field name. */
   const record = values as AnyValues
-  /** The serialized values before the user changed them. */
+  /** The serialized values before the user changed them. Loaded data replaces only fields that still have these. */
   const baseValues = shallowRef(serializeValues(initial))
-  const isChanged = (name: string) => written(record[name]) !== baseValues.value[name]
-  /** Saved values that the user has typed, such as those of a reopened draft. */
-  const savedInput = new Set<string>()
-  const isTyped = (name: string) => savedInput.has(name) || isChanged(name)
+  const isTyped = (name: string) => written(record[name]) !== baseValues.value[name]
+  /** The serialized values that need no saving. In a reopened draft, that includes what the user has typed. */
+  const savedValues = shallowRef(baseValues.value)
+  const isUnsaved = (name: string) => written(record[name]) !== savedValues.value[name]
   /** The values that are being sent. */
   let sentValues = baseValues.value
   /** Pending data that will be filled into the form. */
   const pendingData = new Set<Promise<unknown>>()
   let isRestoring = false
   const busy = ref(false)
+
+  /** Marks loaded values as saved, and as not typed by the user. */
+  function setLoaded(loadedValues: Partial<Values>) {
+    const serializedValues = serializeValues(loadedValues)
+    baseValues.value = { ...baseValues.value, ...serializedValues }
+    savedValues.value = { ...savedValues.value, ...serializedValues }
+  }
 
   const entriesFor = (formValues: Values) =>
     fields(formValues).filter(entry => entry !== false) as (FormField | FormSection)[]
@@ -62,16 +69,16 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
     busy,
     /** Whether there are unsaved changes. */
     get changed() {
-      return Object.keys(record).some(isChanged)
+      return Object.keys(record).some(isUnsaved)
     },
     /** The unsaved values, each with the value before the change. */
-    get typed() {
-      const changedNames = Object.keys(record).filter(isChanged)
+    get unsaved() {
+      const unsavedNames = Object.keys(record).filter(isUnsaved)
       return Object.fromEntries(
-        changedNames.map(name => [name, { value: record[name], former: baseValues.value[name] }]),
+        unsavedNames.map(name => [name, { value: record[name], former: savedValues.value[name] }]),
       )
     },
-    /** Returns the names of all fields that the user has filled in, including those that are saved as a draft. */
+    /** Returns the names of the fields that the user has changed, including those that are saved in a draft. */
     typedNames: () => Object.keys(record).filter(isTyped),
     /**
      * Whether the form was opened with restored input. It then says so, since the user could mistake this input for
@@ -87,22 +94,21 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
       // Find the other fields first: `isTyped` compares with the base values, which are replaced next.
       const otherEntries = Object.entries(loadedValues).filter(([name]) => !isTyped(name))
       const appliedValues = Object.fromEntries(otherEntries) as Partial<Values>
-      baseValues.value = { ...baseValues.value, ...serializeValues(loadedValues) }
+      setLoaded(loadedValues)
       Object.assign(record, appliedValues)
       return appliedValues
     },
     /** Like `fill()`, but also overwrites what the user has typed. For values that depend on another selection. */
     replace(newValues: Partial<Values>) {
-      for (const name of Object.keys(newValues)) savedInput.delete(name)
-      baseValues.value = { ...baseValues.value, ...serializeValues(newValues) }
+      setLoaded(newValues)
       Object.assign(record, newValues)
       return newValues
     },
     /**
      * Restores the user's earlier input. Values that depend on a restored one, such as those that follow from a type,
-     * don't overwrite it.
+     * don't overwrite it. If some of it came from a template, `typedNames` are the fields that the user has changed.
      */
-    async restore(previousValues: Partial<Values>) {
+    async restore(previousValues: Partial<Values>, typedNames = Object.keys(previousValues)) {
       isRestoring = true
       Object.assign(record, previousValues)
       // Now the watchers of the form set the dependent values. Overwrite these with the user's own.
@@ -110,6 +116,8 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
       Object.assign(record, previousValues)
       await nextTick()
       isRestoring = false
+      const otherEntries = Object.entries(previousValues).filter(([name]) => !typedNames.includes(name))
+      baseValues.value = { ...baseValues.value, ...serializeValues(Object.fromEntries(otherEntries)) }
     },
     /**
      * Whether values are changing because earlier input is being restored, and not because the user is changing them.
@@ -126,10 +134,9 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
       Object.assign(record, mergedValues)
       sentValues = serializeValues(record)
     },
-    /** Marks the current values as saved. `typedNames` are the fields that `fill()` still must not overwrite. */
-    markSaved(typedNames: string[] = []) {
-      baseValues.value = serializeValues(record)
-      for (const name of typedNames) savedInput.add(name)
+    /** Marks the current values as saved. `fill()` still doesn't overwrite what the user has typed. */
+    markSaved() {
+      savedValues.value = serializeValues(record)
     },
 
     /** Registers pending data that belongs in the form, so that `whenFilled()` waits for it. */
@@ -165,7 +172,7 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
       try {
         const response = await send(values)
         // What the user has typed in the meantime still counts as unsaved.
-        if (response !== undefined) baseValues.value = sentValues
+        if (response !== undefined) baseValues.value = savedValues.value = sentValues
         return response
       } catch (failure) {
         showServerError(failure)
