@@ -57,7 +57,8 @@ function useArticleActions({ answer, reload, onDeleted, show }: Omit<MenuContext
     // The dialog returns the other translations if the article itself was deleted there.
     const remainingTranslations = await result.catch(() => undefined)
     if (remainingTranslations) await leaveDeleted(article, remainingTranslations)
-    else await reload()
+    // Don't wait for this: until then, the menu would ignore taps.
+    else void reload()
   }
 
   return {
