@@ -462,7 +462,7 @@ test(
     const chooser = page.waitForEvent('filechooser')
     await page.getByRole('button', { name: 'Add file' }).click()
     await (await chooser).setFiles({ name: 'chair.png', mimeType: 'image/png', buffer: picture })
-    await page.getByRole('button', { name: 'Send' }).click()
+    await page.getByRole('button', { name: 'Send' }).dblclick()
     await page.getByRole('dialog', { name: 'Saved on this device' }).getByRole('button', { name: 'OK' }).click()
     await page.getByRole('button', { name: 'Menu' }).click()
     await page.getByRole('link', { name: /^Drafts/ }).click()

@@ -115,7 +115,9 @@ export function useFormSubmit<
       if (!isLoadError(failure)) void errorHandler.errorMessage(failure)
     } finally {
       if (!isDone) localDraft.sendingFailed(!page.active)
-      isSubmitting = false
+      // The previous page opens only after a moment. Ignore the second click of a double click until then, or it would go
+      // back another page.
+      isSubmitting = isDone
       isSending.value = false
     }
   }
