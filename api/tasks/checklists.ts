@@ -124,7 +124,10 @@ export interface QuestResponse {
   instanceID?: Id | null
   /** The follow-up entry that was created from this answer. */
   meta?: { itemType: FollowUpKind; itemID: Id; dayID?: Id } | null
+  /** Missing if the follow-up entry was deleted, or if the user may not read it. */
   item?: { type: 'tmEvent' | 'handover'; value: ItemRef }
+  /** Whether the follow-up entry was deleted, so that the app offers to create it again. */
+  isFollowUpDeleted?: boolean
 }
 
 /** POST {base}/save and {base}/save/{checklistID}. Fields of the checklist override those of the subject. */

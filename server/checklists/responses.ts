@@ -3,6 +3,7 @@ import type { Database } from '../core/data/database.ts'
 import { unixNow } from '../core/time/time.ts'
 import { noFiles, poolsOf } from '../entries/files/attachments.ts'
 import type { EntryRef } from '../entries/entry.ts'
+import { findEntry } from '../entries/entryKinds.ts'
 import { enforceTextLimit } from '../entries/enforceTextLimit.ts'
 import { isAnswered, plainAnswer, type Answer } from './answers.ts'
 import { questVersionsSql, type StoredChecklist } from './checklists.ts'
@@ -148,6 +149,12 @@ export const filesOfResponse = ({ ID }: Pick<ResponseRow, 'ID'>) => `quest/${ID}
 /** Returns the entry that was created from an answer, if the user may read it. */
 export type ShowFollowUp = (meta: NonNullable<QuestResponse['meta']>) => QuestResponse['item'] | undefined
 
+/** Whether the entry that was created from an answer was deleted. */
+function isFollowUpDeleted(db: Database, { itemType, itemID, dayID }: NonNullable<QuestResponse['meta']>): boolean {
+  const kind = itemType === 'handover' ? 'handover' : 'task'
+  return !findEntry(db, { kind, ID: Number(itemID), dayID: Number(dayID ?? 0) })
+}
+
 /** Returns answers as the API sends them, with their files. */
 export function toAnswerRecords(
   db: Database,
@@ -158,6 +165,7 @@ export function toAnswerRecords(
   const pools = rows.length ? poolsOf(db, entryRef) : new Map()
   return rows.map(row => {
     const meta: QuestResponse['meta'] = row.meta ? JSON.parse(row.meta) : null
+    const item = meta ? showFollowUp(meta) : undefined
     const files = pools.get(filesOfResponse(row)) ?? noFiles
     return {
       ...plainAnswer(row),
@@ -166,7 +174,8 @@ export function toAnswerRecords(
       meta,
       formerResponse: row.formerResponse ? JSON.parse(row.formerResponse) : null,
       ...files,
-      item: meta ? showFollowUp(meta) : undefined,
+      item,
+      isFollowUpDeleted: (meta && !item && isFollowUpDeleted(db, meta)) || undefined,
     }
   })
 }

@@ -248,8 +248,11 @@ test('recipients answer the checklist together, and nobody else can', async () =
     responses: [{ userID: 2, state: 'problem', item: { type: 'handover', value: { title: 'Taxi' } } }],
   })
   expect((await seenBy(ben))!.responses[0]!.item).toBeUndefined()
+  expect((await seenBy(ben))!.responses[0]!.isFollowUpDeleted).toBeUndefined()
   const texts = textsOf('en_US.utf8.stavora')
   const formatterFor = (people: Id[]) => createFormatter(db, { people }, texts, 'UTC')
   const printed = handovers.pdfParts!(db, postRow(db, ID)!, { options: {}, readerID: 2, texts, formatterFor })
   expect(JSON.stringify(printed)).toMatch(/Cot.*Problem, No taxi\\nBen Bo/)
+  await hotel.get(`/handover/delete/${handover.ID}`, ann)
+  expect((await seenBy(ben))!.responses[0]!.isFollowUpDeleted).toBe(true)
 })

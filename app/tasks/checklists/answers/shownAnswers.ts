@@ -150,7 +150,10 @@ function addQueued(current: CurrentAnswers, { request, files = [] }: PendingAnsw
     const answer: ShownAnswer = { ...previous, userID, activeUserID, state, response, createTime, isWaiting }
     answer.comment = isBelow ? previous.comment : comment
     answer.pendingFiles = [...(previous.pendingFiles ?? []), ...files]
-    if (meta) answer.meta = meta
+    if (meta) {
+      answer.meta = meta
+      answer.isFollowUpDeleted = false
+    }
     answers.set(key, answer)
   }
 }

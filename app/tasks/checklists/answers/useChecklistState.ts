@@ -57,10 +57,14 @@ export function useChecklistState(api: () => ChecklistApi) {
     return ageSeconds > oldAnswerSeconds
   }
 
-  /** Returns the kind of follow-up entry that a problem still lacks, because its form didn't open or was left. */
+  /**
+   * Returns the kind of follow-up entry that a problem lacks, because its form didn't open or was left, or because the
+   * entry was deleted.
+   */
   function missingFollowUp(quest: Quest): FollowUpKind | undefined {
-    const { state, meta, item } = answerOf(quest)
-    const isMissing = quest.questType === 'status' && state === 'problem' && !meta && !item
+    const { state, meta, item, isFollowUpDeleted } = answerOf(quest)
+    const hasFollowUp = item || (meta && !isFollowUpDeleted)
+    const isMissing = quest.questType === 'status' && state === 'problem' && !hasFollowUp
     return isMissing && canChange(quest) ? followUpKind(quest) : undefined
   }
 
