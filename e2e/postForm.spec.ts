@@ -195,27 +195,6 @@ test('news that are discarded during an upload are not published', async ({ page
   await expect(page.getByRole('main')).not.toContainText('Too early')
 })
 
-test('a user who waits for a slow upload has nothing more to do: the news are sent after it', async ({
-  page,
-  signIn,
-}) => {
-  await signIn('manager', '/news/create/1')
-  await page.getByLabel('Title').fill('New menu')
-  await page.getByRole('textbox', { name: 'Text' }).fill('From Monday on')
-  await page.getByRole('radio', { name: 'Everybody in the hotel' }).check()
-  let arrive = () => {}
-  const arrival = new Promise<void>(done => (arrive = done))
-  await page.route('**/attachement/**', route => arrival.then(() => route.continue()))
-  const chooser = page.waitForEvent('filechooser')
-  await page.getByRole('button', { name: 'Add file' }).click()
-  await (await chooser).setFiles({ name: 'menu.txt', mimeType: 'text/plain', buffer: list })
-  await page.getByRole('button', { name: 'Send' }).click()
-  await page.getByRole('button', { name: 'Wait' }).click()
-  arrive()
-  await expect(page).toHaveURL(/news\/detail/)
-  await expect(page.getByRole('main')).toContainText('Attachments (1)')
-})
-
 test('a saved template fills the next post, including its file', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
   await signIn('manager', '/news/create/1')

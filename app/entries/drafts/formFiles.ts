@@ -174,8 +174,11 @@ export function formFiles(path: string, newSubject: () => Fields) {
     },
 
     /**
-     * Saves after the uploads in progress. If they take longer than a few seconds, asks the user whether to wait, or to
-     * save without the missing files. Doesn't save if `isWanted` returns false after the uploads.
+     * Saves after the uploads in progress. If they take longer than a few seconds, asks the user whether to save
+     * without the missing files. Doesn't save if `isWanted` returns false after the uploads.
+     *
+     * A user who would rather wait has to save again. They can edit the form meanwhile, so saving it automatically
+     * could publish half a sentence.
      */
     async afterUploads<Saved>(
       save: () => Promise<Saved | undefined>,
@@ -186,15 +189,10 @@ export function formFiles(path: string, newSubject: () => Fields) {
       if (!isWanted()) return undefined
       if (uploadApi.value.uploadIsReady()) return save()
       let saved: Saved | undefined
-      const isWaiting = await uploadApi.value.notReadyAlert(async () => {
+      await uploadApi.value.notReadyAlert(async () => {
         saved = await save()
       })
-      if (!isWaiting) return saved
-
-      const isInProgress = () => uploadApi.value.uploading.some(({ state }) => state !== 'failed')
-      // Check regularly whether the user has changed their mind: a draft is only saved after this has ended.
-      while (isWanted() && isInProgress()) await uploadApi.value.settled(uploadTimeoutMs)
-      return this.afterUploads(save, isWanted)
+      return saved
     },
 
     /**

@@ -40,15 +40,12 @@ interface MissingFilesActions {
   submit?(): unknown
 }
 
-/**
- * Asks what to do if the user saves while files are still being uploaded. The default is to wait or retry. Returns true
- * if there are uploads to wait for.
- */
+/** Asks what to do if the user saves while files are still being uploaded. The default is to wait or retry. */
 export async function askAboutMissing(
   uploading: UploadProgress[],
   { retry, submit }: MissingFilesActions,
   words: Partial<MissingFilesTexts> = {},
-): Promise<boolean> {
+) {
   const hasFailed = uploading.every(({ state }) => state === 'failed')
   const { headline, text, waitLabel } = hasFailed ? failedTexts() : unfinishedTexts()
   const retryableFiles = hasFailed ? uploading.filter(({ isRejected }) => !isRejected) : []
@@ -62,7 +59,6 @@ export async function askAboutMissing(
   const answer = await confirmModal.ask({ headline, text: words.text ?? text, buttons })
   if (answer === 'ignore') await submit?.()
   if (answer === 'again') retryableFiles.forEach(retry)
-  return answer === 'again' || (answer === 'wait' && !hasFailed)
 }
 
 const failedTexts = () => ({
