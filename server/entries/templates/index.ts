@@ -18,12 +18,11 @@ import { requireQuorl, sessionOf } from '../../core/org/access.ts'
 import { invalidateTree } from '../../core/org/trees.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { idSchema, optionalIdSchema, idOrNull, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
-import { recordChange } from '../editing/edits.ts'
 import { entryReader } from '../requireEntry.ts'
 import { templateCategories } from './categories.ts'
 import { draftsOf } from './drafts.ts'
 import { listTemplates } from './list.ts'
-import { findTemplate, templateRecords, type TemplateRow } from './records.ts'
+import { findTemplate, templateRecords } from './records.ts'
 import { contentOf, saveTemplate } from './save.ts'
 import { isChangedElsewhere } from './sentDrafts.ts'
 import { lastUsed } from './recentTemplates.ts'
@@ -81,22 +80,10 @@ export function templates(app: FastifyInstance) {
     return { success: true, template: template! }
   }
 
-  /** Removes a deleted template from the handbook categories: they then inherit the one of the category above. */
-  function removeFromCategories(request: FastifyRequest, { ID, quorlID }: TemplateRow) {
-    const categories = db.all<{ ID: number }>(
-      `UPDATE treeNodes SET fields = json_remove(fields, '$.defaultTemplateID')
-       WHERE tree = 'handbookCats' AND quorlID = ? AND CAST(fields ->> 'defaultTemplateID' AS INTEGER) = ? RETURNING ID`,
-      quorlID,
-      ID,
-    )
-    for (const category of categories) recordChange(request, { kind: 'treeNode', ID: category.ID })
-    if (categories.length) invalidateTree(app, 'handbookCats', [quorlID])
-  }
-
   /** Deletes a template or draft, with the hidden entry that holds its content. */
   function remove(request: FastifyRequest, ID: Id, isDraft: boolean): Answer {
     const template = requireTemplate(request, ID)
-    const { kind, entryID, quorlID } = template
+    const { type, kind, entryID, quorlID } = template
     if (!!template.isDraft !== isDraft) throw new HttpError(404, 'This no longer exists.')
     if (!template.mayEdit) throw new HttpError(403, 'You don’t have permission to do this.')
     // Keep a draft that another device has changed meanwhile.
@@ -104,7 +91,8 @@ export function templates(app: FastifyInstance) {
     db.transaction(() => {
       invalidateIfWelcomeChanges(app, quorlID, () => contentOf(kind).remove(db, entryID))
       if (isDraft) invalidateClientCacheOf(db, ['drafts'], sessionOf(request).userID)
-      else removeFromCategories(request, template)
+      // The handbook's categories name the templates that new articles start with.
+      else if (type === 'article') invalidateTree(app, 'handbookCats', [quorlID])
     })
     return { success: true }
   }

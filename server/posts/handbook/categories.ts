@@ -37,32 +37,28 @@ function approvalRuleIn(body: ChangeCategoryRequest): Pick<HandbookCategory, 'ap
 
 /** Returns the fields that a category sets itself. Those that are null are inherited. */
 const fieldsIn = (body: ChangeCategoryRequest): Partial<HandbookCategory> => ({
+  defaultTemplateID: body.defaultTemplateID || null,
   readPermission: permissionOf(body.readRights),
   editPermission: permissionOf(body.editRights),
   ...approvalRuleIn(body),
 })
 
-/** Removes the categories that the user may not see from a tree. */
-const withoutHidden = (category: CategoryTreeNode, visibleIDs: Set<number>): CategoryTreeNode => ({
-  ...category,
-  children: category.children
-    ?.filter(({ ID }) => visibleIDs.has(Number(ID)))
-    .map(child => withoutHidden(child, visibleIDs)),
-})
+/** Removes from a tree the categories that the user may not see, and templates that were deleted. */
+function visibleTree(category: CategoryTreeNode, visibleIDs: Set<number>, templateIDs: Set<number>): CategoryTreeNode {
+  const { defaultTemplateID, children } = category
+  return {
+    ...category,
+    // Without a template, a category inherits the one of the category above.
+    defaultTemplateID: templateIDs.has(Number(defaultTemplateID)) ? defaultTemplateID : undefined,
+    children: children
+      ?.filter(({ ID }) => visibleIDs.has(Number(ID)))
+      .map(child => visibleTree(child, visibleIDs, templateIDs)),
+  }
+}
 
 /** Routes for the categories of the handbook, which define who may read, edit and approve articles. */
 export function handbookCategoryRoutes(app: FastifyInstance) {
   const { db } = app
-
-  /** Returns null if the hotel has no such template: it may have been deleted since the form was opened. */
-  function existingTemplateID(quorlID: number, ID: Id | null | undefined): number | null {
-    const template = db.get<{ ID: number }>(
-      "SELECT ID FROM templates WHERE ID = ? AND quorlID = ? AND type = 'article' AND isDraft = 0",
-      Number(ID),
-      quorlID,
-    )
-    return template?.ID ?? null
-  }
 
   app.get('/handbook/categories', (request, reply) => {
     const session = sessionOf(request)
@@ -71,9 +67,11 @@ export function handbookCategoryRoutes(app: FastifyInstance) {
     // Users who see the same categories share a cached response.
     const cacheKey = `handbook/categories ${quorlIDs.join()} ${[...visibleIDs].join()}`
     return app.responseCache.send(request, reply, cacheKey, (): HandbookCategoryTrees => {
+      const templates = db.all<{ ID: number }>("SELECT ID FROM templates WHERE type = 'article' AND isDraft = 0")
+      const templateIDs = new Set(templates.map(({ ID }) => ID))
       const categories: HandbookCategoryTrees['categories'] = {}
       for (const [quorlID, root] of Object.entries(readTrees(db, 'handbookCats', quorlIDs))) {
-        categories[quorlID] = withoutHidden(root, visibleIDs)
+        categories[quorlID] = visibleTree(root, visibleIDs, templateIDs)
       }
       return { success: true, categories }
     })
@@ -98,9 +96,7 @@ export function handbookCategoryRoutes(app: FastifyInstance) {
     },
     (request): Answer => {
       const { name, parentID, defaultTemplateID } = request.body
-      return editor.save(request, { name, parentID }, quorlID => ({
-        defaultTemplateID: existingTemplateID(quorlID, defaultTemplateID),
-      }))
+      return editor.save(request, { name, parentID }, () => ({ defaultTemplateID: defaultTemplateID || null }))
     },
   )
 
@@ -123,11 +119,10 @@ export function handbookCategoryRoutes(app: FastifyInstance) {
       },
     },
     (request): Answer => {
-      const { categoryID: ID, newParent: parentID, name, defaultTemplateID } = request.body
-      return editor.save(request, { ID, parentID, name }, (quorlID, previous) => ({
+      const { categoryID: ID, newParent: parentID, name } = request.body
+      return editor.save(request, { ID, parentID, name }, (_quorlID, previous) => ({
         ...previous,
         ...fieldsIn(request.body),
-        defaultTemplateID: existingTemplateID(quorlID, defaultTemplateID),
       }))
     },
   )
