@@ -40,7 +40,7 @@ export function accessibleHotels(reader: ReportContext, params: TableParams): nu
 }
 
 const dayTextAt = (time: number, { timezone }: ReportContext) => dayText(localTime(time, timezone).day)
-export const todayText = (reader: ReportContext) => dayTextAt(unixNow(), reader)
+const todayText = (reader: ReportContext) => dayTextAt(unixNow(), reader)
 
 /** Returns the day on which the oldest of these hotels was created. */
 function creationDate(reader: ReportContext, hotels: number[]): string {

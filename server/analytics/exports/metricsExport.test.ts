@@ -82,4 +82,7 @@ test('exports the selected columns of a table, if the user may see its metrics',
     '"Hotel","Days","Created (Total)","Created (Total), 12/29/2026 – 12/30/2026"',
     '"Seaview","12/31/2026 – 01/01/2027",3,1',
   ])
+  const users = { table: 'activeUsersTableModule', selectedTool: 'member' }
+  const { headers } = await take(ann, users, [1], { pdfOption: {} })
+  expect(decodeURIComponent(String(headers['content-disposition']))).toContain('01/03/2027.pdf')
 })

@@ -10,13 +10,14 @@ import { translateDefaultNames } from '../../../api/texts/defaultNames.ts'
 import { toolsOf } from '../../core/org/tools.ts'
 import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
 import type { Texts } from '../../core/texts.ts'
+import { localTime } from '../../core/time/localTime.ts'
+import { unixNow } from '../../core/time/time.ts'
 import { tableOf, type PdfReport, type ReportContext, type TableReport } from '../../entries/reports/report.ts'
 import { dateFormats } from '../../entries/reports/renderReport.ts'
 import { pdfRoute, tableRoute } from '../../entries/reports/reportRoutes.ts'
 import { namesByID } from '../metrics.ts'
 import { reportParams } from './tableSchema.ts'
 import { builtInName } from './builtInName.ts'
-import { todayText } from './accessiblePart.ts'
 import { loadTableData, parseDates } from './loadTableData.ts'
 import { createPdfTables, type MetricColumn } from './createPdfTables.ts'
 
@@ -42,14 +43,16 @@ const rowHeading = (kind: RowKind, { t }: Texts) =>
     task: t('Task', 'statistic'),
   })[kind]
 
-/** Returns a function that formats a period, such as "01.12.2026" until "31.12.2026", as the app does in this hotel. */
-function createPeriodFormatter({ server, quorlID }: ReportContext) {
+/** Formats a period, such as "01.12.2026" until "31.12.2026", as the app does in this hotel. */
+function periodText({ server, quorlID }: ReportContext, firstDate: string, lastDate: string): string {
+  const { span } = parseDates(firstDate, lastDate)
   const { day } = dateFormats(server.db, quorlID)
-  return (firstDate: string, lastDate: string) => {
-    const { span } = parseDates(firstDate, lastDate)
-    return `${day(span.first)} – ${day(span.last)}`
-  }
+  return `${day(span.first)} – ${day(span.last)}`
 }
+
+/** Returns the current date as the app shows it in this hotel. */
+const todayText = ({ server, quorlID, timezone }: ReportContext): string =>
+  dateFormats(server.db, quorlID).day(localTime(unixNow(), timezone).day)
 
 /**
  * Returns the rows and the selected columns of a table. A compared column is followed by the same column for the
@@ -71,8 +74,7 @@ async function selectedData(reader: ReportContext, { reportParams: params, repor
   const hasTotal = kind !== 'area' && !isSingleHotel
   const totalName = kind === 'quorl' ? texts.t('All properties', 'statistic') : texts.t('All', 'statistic')
 
-  const periodText = createPeriodFormatter(reader)
-  const previousDays = tableData.before && periodText(startDateCompare!, endDateCompare!)
+  const previousDays = tableData.before && periodText(reader, startDateCompare!, endDateCompare!)
   const selectedIDs = new Set(reportColumns.map(Number))
   const headings = headingsOf(columns, texts)
   const columnGroups: MetricColumn[][] = []
@@ -81,7 +83,7 @@ async function selectedData(reader: ReportContext, { reportParams: params, repor
     columnGroups.push(exportedColumns(column, index, headingText(headings[index]!), previousDays))
   }
   // Users and devices are counted as of today, so there is no period.
-  const days = selectedTool === 'member' ? undefined : periodText(startDate, endDate)
+  const days = selectedTool === 'member' ? undefined : periodText(reader, startDate, endDate)
   const names: MetricColumn = {
     label: rowHeading(kind, texts),
     width: 30,
