@@ -129,8 +129,8 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
      * Continues with the version that somebody else has saved, merged with the user's input. This may happen while the
      * form is being sent.
      */
-    join(savedValues: Partial<Values>, mergedValues: object) {
-      form.replace(savedValues)
+    join(latestValues: Partial<Values>, mergedValues: object) {
+      form.replace(latestValues)
       Object.assign(record, mergedValues)
       sentValues = serializeValues(record)
     },
