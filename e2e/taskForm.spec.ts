@@ -79,6 +79,20 @@ test('editing an entry keeps what was not changed, and a rejected save keeps the
   expect(await page.getByRole('region', { name: /Recipients|People/ }).allTextContents()).toEqual(people)
 })
 
+test('if the next page fails to load after saving, another click on Save opens it', async ({ page, signIn }) => {
+  await signIn('manager', '/repair')
+  const entryUrl = await page.getByRole('link', { name: /Pool lamp is out/ }).getAttribute('href')
+  await page.goto(`/${entryUrl!.replace('detail', 'edit')}/REPAIR`)
+  await page.reload()
+  await page.getByLabel('In a few words').fill('Both pool lamps are out')
+  await page.route('**/TasksDetail*.js', route => route.abort())
+  await page.getByRole('button', { name: 'Save' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
+  await page.unroute('**/TasksDetail*.js')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect(page.getByRole('heading', { name: 'Both pool lamps are out' })).toBeVisible()
+})
+
 test('unfinished input is stored as a draft, and can be continued', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
   await signIn('manager', '/tasks/create/1')

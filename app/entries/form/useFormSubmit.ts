@@ -86,6 +86,15 @@ export function useFormSubmit<
    */
   let isSubmitting = false
   /**
+   * Whether the form was submitted, and the next page is opening. That takes a moment, so ignore the second click of a
+   * double click until then, or it would go back another page.
+   */
+  let isLeaving = false
+  // If the next page can't be opened, the user is still here and can submit the form again.
+  const allowSubmit = () => void (isLeaving = false)
+  onScopeDispose(router.afterEach(allowSubmit))
+  onScopeDispose(router.onError(allowSubmit))
+  /**
    * Whether this submit must not send the entry any more: the user has then saved a draft or discarded the form, or the
    * selected template has failed to load. Check this after each wait.
    */
@@ -98,7 +107,7 @@ export function useFormSubmit<
 
   /** Sends or saves the form. Errors are shown at a field, above the form, or in a dialog. */
   async function submit() {
-    if (isSubmitting || !isReady.value) return
+    if (isSubmitting || isLeaving || !isReady.value) return
     isSubmitting = true
     isCancelled = false
     let isDone = false
@@ -115,9 +124,8 @@ export function useFormSubmit<
       if (!isLoadError(failure)) void errorHandler.errorMessage(failure)
     } finally {
       if (!isDone) localDraft.sendingFailed(!page.active)
-      // The previous page opens only after a moment. Ignore the second click of a double click until then, or it would go
-      // back another page.
-      isSubmitting = isDone
+      isSubmitting = false
+      isLeaving = isDone
       isSending.value = false
     }
   }
