@@ -33,13 +33,9 @@ export function categoryChanges(
     const { ID, name } = category
     const newName = rows.find(row => sameId(row.ID, ID))?.name.trim()
     const isRenamed = newName && newName !== name
-    if (isGone(category)) {
-      if (isRenamed) addedNames.push(newName)
-    } else if (isRenamed) {
-      editedCategories.push({ ID, newName })
-    } else if (!newName) {
-      deletedCategories.push({ ID, name })
-    }
+    if (isRenamed && isGone(category)) addedNames.push(newName)
+    else if (isRenamed) editedCategories.push({ ID, newName })
+    else if (!newName && !isGone(category)) deletedCategories.push({ ID, name })
   }
   const newCategories = addedNames.map(name => ({ quorlID, name }))
   return { editedCategories, deletedCategories, newCategories }

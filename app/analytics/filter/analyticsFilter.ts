@@ -51,8 +51,10 @@ function findHotels(groups: HotelGroup[], { quorlID, area, view }: FilterParams)
   if (quorlID && view !== 'area') return groups.find(group => group.quorlID === quorlID)
   if (area) {
     const cluster = groups.find(group => group.area === area)
-    // Some links without `view` have the ID of a hotel in `area`. All others name a cluster, which may have been deleted.
-    return cluster || view ? cluster : groups.find(group => group.quorlID === area)
+    // With `view`, the link names a cluster, which may have been deleted.
+    if (cluster || view) return cluster
+    // Some links without `view` have the ID of a hotel in `area`.
+    return groups.find(group => group.quorlID === area)
   }
   return view ? groups[0] : defaultHotel(groups)
 }
