@@ -103,10 +103,8 @@ export function usePostForm(kind: PostKind) {
       }
       if (source !== 'template') return values
       // The template may come from another hotel.
-      const targetQuorlID = quorlID.value
-      if (!changed) values.public = allowedAudience(kind, values.public, targetQuorlID)
-
-      const isCategoryOffered = ideaCategories.of(targetQuorlID).some(({ name }) => name === values.categoryName)
+      if (!changed) values.public = allowedAudience(kind, values.public, quorlID.value)
+      const isCategoryOffered = ideaCategories.of(quorlID.value).some(({ name }) => name === values.categoryName)
       if (!isCategoryOffered) values.categoryName = null
       // The preselected recipient replaces those of a template, but not those of a draft.
       if (preselected.length) values.recipientList = preselected

@@ -40,7 +40,6 @@ export function accessibleHotels(reader: ReportContext, params: TableParams): nu
 }
 
 const dayTextAt = (time: number, { timezone }: ReportContext) => dayText(localTime(time, timezone).day)
-const todayText = (reader: ReportContext) => dayTextAt(unixNow(), reader)
 
 /** Returns the day on which the oldest of these hotels was created. */
 function creationDate(reader: ReportContext, hotels: number[]): string {
@@ -65,6 +64,6 @@ export function accessiblePart(reader: ReportContext, params: TableParams): Tabl
     area: limitArea(params.area),
     areaCompare: limitArea(params.areaCompare),
     startDate: params.startDate || creationDate(reader, hotels),
-    endDate: params.endDate || todayText(reader),
+    endDate: params.endDate || dayTextAt(unixNow(), reader),
   }
 }
