@@ -175,7 +175,7 @@ export function toAnswerRecords(
       formerResponse: row.formerResponse ? JSON.parse(row.formerResponse) : null,
       ...files,
       item,
-      isFollowUpDeleted: (meta && !item && isFollowUpDeleted(db, meta)) || undefined,
+      isFollowUpDeleted: meta && !item ? isFollowUpDeleted(db, meta) : undefined,
     }
   })
 }

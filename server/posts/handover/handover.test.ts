@@ -248,7 +248,7 @@ test('recipients answer the checklist together, and nobody else can', async () =
     responses: [{ userID: 2, state: 'problem', item: { type: 'handover', value: { title: 'Taxi' } } }],
   })
   expect((await seenBy(ben))!.responses[0]!.item).toBeUndefined()
-  expect((await seenBy(ben))!.responses[0]!.isFollowUpDeleted).toBeUndefined()
+  expect((await seenBy(ben))!.responses[0]!.isFollowUpDeleted).toBe(false)
   const texts = textsOf('en_US.utf8.stavora')
   const formatterFor = (people: Id[]) => createFormatter(db, { people }, texts, 'UTC')
   const printed = handovers.pdfParts!(db, postRow(db, ID)!, { options: {}, readerID: 2, texts, formatterFor })
