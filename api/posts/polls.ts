@@ -21,9 +21,9 @@ export interface PollRecord {
   deadline: number
   /** Unix seconds when users who haven't voted are reminded, or 0 without a reminder. */
   reminder: number
-  /** `all` includes users who have voted, but may no longer vote. */
+  /** `answered` are the users who have voted. `all` also includes those who may vote. */
   recipients: { all: Id[]; answered: Id[] }
-  /** Whether the requesting user is among those who vote, even if the poll has ended. */
+  /** Whether the requesting user is one of the voters. Stays true when the poll has ended. */
   mayVote: boolean
   /** The votes. In an anonymous poll, only those of the requesting user. */
   replies: { answerID: Id; userID: Id; createTime: number }[]

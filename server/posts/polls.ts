@@ -88,20 +88,20 @@ export function pollRoutes(app: FastifyInstance, description: PostDescription) {
     const post = requireManagedPost(request, request.body.subjectID)
     const previous = pollRow(db, post.ID)
     if (!previous) throw new HttpError(404, 'This no longer exists.')
-    const votedBefore = new Set(votesOf(db, previous.ID).map(({ userID }) => userID))
-    // If the poll had ended and continues, everybody may vote again.
-    const couldVoteBefore = isOver(previous) ? [] : votersOf(db, previous)
+    const votedUsers = new Set(votesOf(db, previous.ID).map(({ userID }) => userID))
+    // If the poll had ended and continues, everybody counts as a new voter.
+    const previousVoters = isOver(previous) ? [] : votersOf(db, previous)
     db.transaction(() => {
       savePoll(request, post, previous)
       const poll = pollRow(db, post.ID)!
       if (isOver(poll)) return resolveVoteRequests(db, post)
       const voters = votersOf(db, poll)
-      const excludedUsers = couldVoteBefore.filter(userID => !voters.includes(userID))
+      const excludedUsers = previousVoters.filter(userID => !voters.includes(userID))
       resolveVoteRequests(db, post, excludedUsers)
       requestVotes(db, poll, sessionOf(request).userID, voterID => {
         // Users whose votes were deleted by this change have to vote again.
-        if (votedBefore.has(voterID)) return true
-        return !couldVoteBefore.includes(voterID) && hasReadPost(db, post, voterID)
+        if (votedUsers.has(voterID)) return true
+        return !previousVoters.includes(voterID) && hasReadPost(db, post, voterID)
       })
     })
     return { success: true }
