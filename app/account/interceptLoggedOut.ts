@@ -133,7 +133,7 @@ function announceOutdatedCaches({ headers, request }: HttpResponse) {
   const header = headers.get('x-stavora-cache-update')
   if (header === null) return
   const names = header.split(',').map(name => name.trim())
-  // Tell the other tabs: the server reports outdated caches only once per session, and all tabs share the session.
+  // Tell the other tabs: they share the session, and the server reports outdated caches only until one tab confirms it.
   message_broadcast({ command: 'cacheUpdated', names })
   const emitUpdate = () => events.emit('cacheUpdated', { names })
   // In a large hotel group, spread the reloads over half an hour. Users who have just changed something see it

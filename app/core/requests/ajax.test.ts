@@ -160,7 +160,7 @@ it('aborts a request that makes no progress for 30 seconds', async () => {
   vi.useRealTimers()
 })
 
-it('confirms with the next request that news about outdated caches have arrived', async () => {
+it('confirms the last response that named outdated caches, with every later request', async () => {
   const headers = { 'Content-Type': 'application/json', 'X-Stavora-Cache-Time': '17' }
   server.mockImplementation(async () => new Response('{"success":true}', { headers }))
   await ajax('x').get()

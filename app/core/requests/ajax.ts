@@ -33,7 +33,7 @@ events.on('renewing', event => {
 })
 
 const session = { SI: null as string | null, XSRF: '', quorl: undefined as Id | undefined, UID: null as Id | null }
-/** From the last response that named outdated caches. The next requests confirm with it that the response has arrived. */
+/** Time of the last response that named outdated caches, in Unix seconds. All later requests confirm it. */
 let cacheTime = '0'
 let responseCache = localStorageCache()
 const interceptors: Interceptor[] = []

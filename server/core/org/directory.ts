@@ -91,7 +91,7 @@ export function invalidateClientCache(db: Database, names: string[], quorlIDs: n
      SELECT sessions.hash, names.value
      FROM json_each(?) AS names, sessions JOIN memberships ON memberships.userID = sessions.userID
      WHERE memberships.quorlID IN (SELECT value FROM json_each(?))
-     ${sendAgain}`,
+     ${sendAgainSql}`,
     JSON.stringify(names),
     JSON.stringify(quorlIDs),
   )
@@ -102,13 +102,13 @@ export const invalidateClientCacheOf = (db: Database, names: string[], userID: n
   db.run(
     `INSERT INTO staleNames (session, name)
      SELECT hash, names.value FROM json_each(?) AS names, sessions WHERE userID = ?
-     ${sendAgain}`,
+     ${sendAgainSql}`,
     JSON.stringify(names),
     userID,
   )
 
 /** SQL for names that are stored already: sends them again if they were sent before this change. */
-const sendAgain = 'ON CONFLICT DO UPDATE SET sentTime = 0 WHERE sentTime > 0'
+const sendAgainSql = 'ON CONFLICT DO UPDATE SET sentTime = 0 WHERE sentTime > 0'
 
 /** How long the server waits for the app to confirm the names, before it sends them again. */
 const confirmationSeconds = 5 * 60
@@ -132,7 +132,7 @@ export function sendStaleNames(app: FastifyInstance) {
     // With a full disk, nothing is sent: the server couldn't store that it has sent the names, and the app would reload
     // after each response.
     db.tryToWrite(() => {
-      // Only the names of that response: the app may have received it, but not an earlier one.
+      // Delete only the names that came with the confirmed response: an earlier one may have been lost.
       db.run('DELETE FROM staleNames WHERE session = ? AND sentTime > 0 AND sentTime = ?', hash, Number(confirmedTime))
       rows = db.all(
         'UPDATE staleNames SET sentTime = ? WHERE session = ? AND sentTime <= ? RETURNING name',
