@@ -17,14 +17,17 @@ import { optimisticUpdateOrThrow } from '../requests/optimisticUpdate.ts'
 import { sameId } from '../text.ts'
 import { whenIdle } from '../whenIdle.ts'
 
-/** An entry as loaded by its own page. Posts have an ID, tasks are identified by `taskID` and `dayID`. */
+/**
+ * An entry as loaded by its own page, or from one of the lists. Posts have an ID, tasks are identified by `taskID` and
+ * `dayID`.
+ */
 export interface MemorizableRecord {
   ID?: Id
   itemID?: Id
   taskID?: Id
   dayID?: Id
   eventID?: Id
-  /** Contains `taskID` and `dayID` if the record comes from one of the lists. */
+  /** In the lists, this contains `taskID` and `dayID`. */
   info?: ItemInfo
 }
 
@@ -157,7 +160,7 @@ export const memorized = {
     const { item } = await ajax(`watchList/add/${kind}`).change<WatchListAddAnswer>(request)
     const listed = lists[listType].value
     const previous = memorized.getSingle(type, item, listType)
-    const items = previous ? listed.map(other => (other === previous ? item : other)) : [item, ...listed]
+    const items = previous ? listed.with(listed.indexOf(previous), item) : [item, ...listed]
     lists[listType].value = listType === 'watchList' ? items.sort(byReminder) : items
     updateCache()
     return item
