@@ -5,7 +5,7 @@ import type { BaseVersion } from '../conflicts/useEditConflicts.ts'
 import { changeOf, type FileChange } from '../uploads/shownFiles.ts'
 import { fileNamesOf, type EntryFiles } from './formFiles.ts'
 
-/** What a draft says about the user's changes, besides the values of the form. */
+/** The user's changes, which a draft stores besides the values of the form. */
 export interface DraftChanges {
   /**
    * Names of the fields that the user has changed. If the draft changes an existing entry, only these are restored. In a

@@ -91,9 +91,9 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
      * values that were set.
      */
     fill(loadedValues: Partial<Values>): Partial<Values> {
-      // Find the other fields first: `isTyped` compares with the base values, which are replaced next.
-      const otherEntries = Object.entries(loadedValues).filter(([name]) => !isTyped(name))
-      const appliedValues = Object.fromEntries(otherEntries) as Partial<Values>
+      // Find the fields to set first: `isTyped` compares with the base values, which are replaced next.
+      const untypedEntries = Object.entries(loadedValues).filter(([name]) => !isTyped(name))
+      const appliedValues = Object.fromEntries(untypedEntries) as Partial<Values>
       setLoaded(loadedValues)
       Object.assign(record, appliedValues)
       return appliedValues
@@ -116,8 +116,8 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
       Object.assign(record, previousValues)
       await nextTick()
       isRestoring = false
-      const otherEntries = Object.entries(previousValues).filter(([name]) => !typedNames.includes(name))
-      baseValues.value = { ...baseValues.value, ...serializeValues(Object.fromEntries(otherEntries)) }
+      const untypedEntries = Object.entries(previousValues).filter(([name]) => !typedNames.includes(name))
+      baseValues.value = { ...baseValues.value, ...serializeValues(Object.fromEntries(untypedEntries)) }
     },
     /**
      * Whether values are changing because earlier input is being restored, and not because the user is changing them.
