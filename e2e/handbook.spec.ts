@@ -226,7 +226,7 @@ test('the draft of a translation stays linked to its original', async ({ page, b
   await expect(reader.getByRole('menuitem', { name: 'Other languages' })).toHaveCount(0)
 })
 
-test('an article that is deleted after one of its translations is followed by the remaining one', async ({
+test('deleting an article opens its remaining translation, not one that was deleted before', async ({
   hotel,
   page,
   signIn,

@@ -13,7 +13,7 @@ import { isTask } from './taskForm.ts'
 export function typeFromUrl({ toolName, type, quorlID }: Partial<Record<string, string>>): string {
   const tool = toolName ? quorls.getTmTools(quorlID)?.[toolName] : undefined
   if (tool) return tool.v2_tasks_type ?? 'TASK'
-  // This hotel doesn't have the tool. Nobody may create an entry of an unknown type, so the form says so.
+  // The hotel doesn't have this tool. For an unknown type, the form says that the user may not write here.
   if (toolName) return toolName
   // The path is "/repair/create", for example.
   const [, area = ''] = router.currentRoute.value.path.split('/')

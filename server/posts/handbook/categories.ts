@@ -43,7 +43,7 @@ const fieldsIn = (body: ChangeCategoryRequest): Partial<HandbookCategory> => ({
   ...approvalRuleIn(body),
 })
 
-/** Removes from a tree the categories that the user may not see, and templates that were deleted. */
+/** Returns a tree without the categories that the user may not see, and without deleted templates. */
 function visibleTree(category: CategoryTreeNode, visibleIDs: Set<number>, templateIDs: Set<number>): CategoryTreeNode {
   const { defaultTemplateID, children } = category
   return {
