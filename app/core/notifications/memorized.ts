@@ -194,6 +194,11 @@ export function initSavedItems() {
     // The event comes a second time when the lists have arrived from the server.
     if (data.isCache) void whenIdle(memorized.ready)
   })
+  // The server has removed a deleted entry from the lists, too.
+  events.on('itemRemoved', () => {
+    const hasItems = lists.watchList.value.length > 0 || lists.favList.value.length > 0
+    if (hasItems) void memorized.load()
+  })
   events.on('logoutComplete', () => {
     applyResponse({ items: [], favList: [], showOptions: showOptions.value })
     isKnown.value = false
