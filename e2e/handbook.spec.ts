@@ -248,3 +248,29 @@ test('deleting an article opens its remaining translation, not one that was dele
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
   await expect(page).toHaveURL(/detail\/3$/)
 })
+
+test('a category with a default template fills a blank article at once, and asks before it overwrites input', async ({
+  page,
+  hotel,
+  signIn,
+}) => {
+  const template = "SELECT ID FROM templates WHERE title = 'Instruction'"
+  hotel.sql(`UPDATE treeNodes SET fields = json_set(fields, '$.defaultTemplateID', (${template})) WHERE ID = 6`)
+  await signIn('admin', '/handbooks/create/1')
+  const dialog = page.getByRole('dialog')
+  async function selectCategory(name: string) {
+    await page.getByRole('button', { name: 'Category', exact: true }).click()
+    await dialog.getByText(name).click()
+    await dialog.getByRole('button', { name: 'Select' }).click()
+  }
+  const text = page.getByRole('textbox', { name: 'Text' })
+  await selectCategory('Front office')
+  await expect(text).not.toBeEmpty()
+  await expect(dialog).toHaveCount(0)
+
+  await page.getByLabel('Title').fill('Check-in')
+  await page.getByRole('button', { name: 'Remove Front office' }).click()
+  await selectCategory('Front office')
+  await dialog.getByRole('button', { name: 'Keep inputs' }).click()
+  await expect(page.getByLabel('Title')).toHaveValue('Check-in')
+})

@@ -13,6 +13,7 @@ import { templates } from '@/entries/templates/templates.ts'
 import { liveCatalog } from '@/i18n/catalog.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
+import { isEmpty } from '@/ui/forms/formFields.ts'
 import { useReadersHint } from '@/ui/people/useReadersHint.ts'
 import type { ArticleAnswer, ArticleRecord, ArticleVersion, SaveArticleAnswer } from '@api/posts/articles.ts'
 import type { Id } from '@api/common.ts'
@@ -194,7 +195,8 @@ export function useArticleForm() {
       const isUserInput = isReady.value && form.changed && !form.isRestoring
       if (changed || !isUserInput) return
       if (!templateID || sameId(templateID, templateOf(previousCategory))) return
-      if (!(await askWhetherToOverwrite())) return
+      const isBlank = isEmpty(values.title) && isEmpty(values.text) && !article.files.hasVisibleFiles()
+      if (!isBlank && !(await askWhetherToOverwrite())) return
       try {
         const { template } = await templates.getTemplateByID(templateID)
         await applyTemplate(template, { replaces: true })
