@@ -1,3 +1,4 @@
+import { devices } from '@playwright/test'
 import { expect, registerServiceWorker, withServiceWorker, test } from './test.ts'
 
 test('a member is opened from far down the list, and the back button returns to the same row', async ({
@@ -44,6 +45,22 @@ test('the address of a filtered list shows the same list to another user', async
   await signIn('manager', '/', other)
   await other.goto(page.url())
   await expect(other.getByRole('main').getByRole('link').locator('strong')).toHaveText(ownNames)
+})
+
+test('a list with another filter begins at its top, also on an iPhone', async ({ browser, hotel, signIn }) => {
+  const { userAgent, viewport, isMobile, hasTouch } = devices['iPhone 14']
+  const page = await browser.newPage({ userAgent, viewport, isMobile, hasTouch, baseURL: hotel.address })
+  await signIn('reception', '/guest?state=done', page)
+  await page.getByRole('main').getByRole('link').first().waitFor()
+  const scrollPosition = () => page.evaluate(() => window.scrollY)
+  await page.evaluate(() => window.scrollTo(0, 2000))
+  await expect.poll(scrollPosition).toBe(2000)
+
+  await page.getByRole('button', { name: 'Filter', exact: true }).click()
+  await page.getByRole('radio', { name: 'By me' }).click()
+  await page.getByRole('button', { name: 'Show list' }).click()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await expect.poll(scrollPosition).toBe(0)
 })
 
 test('exports and new entries from a list of one hotel belong to that hotel', async ({ page, signIn }) => {
