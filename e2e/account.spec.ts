@@ -293,6 +293,21 @@ test('a new name is shown before the server has responded', async ({ page, signI
   await page.unrouteAll({ behavior: 'wait' })
 })
 
+test('a language that was already saved on another device is applied on this one, too', async ({
+  page,
+  hotel,
+  signIn,
+}) => {
+  await signIn('reception', '/settings')
+  await page.getByRole('link', { name: 'Profile' }).click()
+  await page.getByText('Language and app').click()
+  await page.getByLabel('Language', { exact: true }).selectOption('Deutsch')
+  // This is what another device would have changed.
+  hotel.sql("UPDATE users SET language = 'de_DE.utf8.stavora' WHERE login = 'reception'")
+  await press(page, 'Save')
+  await expect(page.getByRole('link', { name: 'Profil bearbeiten' })).toBeVisible()
+})
+
 test('a rejected password lists only the rules that it breaks', async ({ page, hotel, signIn }) => {
   hotel.sql(`UPDATE quorls SET passwordPolicies = '[{"generalSettings":true,"charCount":12,"atLeastOneNumber":true}]'`)
   await signIn('housekeeping', '/settings')

@@ -171,6 +171,7 @@ async function reloadRecord() {
   if (!response?.user || !sameId(response.user.ID, current.value?.ID)) return
   user.update(response.user)
   storeRecord(response.user)
+  language.followSession(response.user)
 }
 
 /** The session: who is signed in, how it starts, and how it ends. */
