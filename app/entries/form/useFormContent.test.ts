@@ -1,6 +1,7 @@
 import { events } from '@/core/events.ts'
 import { router } from '@/core/pages/router.ts'
 import { ajax } from '@/core/requests/ajax.ts'
+import { setOnline } from '@/core/requests/network.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { TemplateRecord } from '@api/entries/templates.ts'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
@@ -150,4 +151,17 @@ test('an entry still exists if saving it only fails because something in it was 
   form.values.title = 'mine'
   await submit()
   expect(isGone.value).toBe(false)
+})
+
+test('an entry that could not be opened offline is opened as soon as there is a connection', async () => {
+  const respond = globalThis.fetch
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('no network')))
+  localDrafts.forget('k')
+  const { form, failure, isReady } = await openForm({ changed: 5 }, '')
+  expect(failure.value).toBeDefined()
+
+  vi.stubGlobal('fetch', respond)
+  setOnline(true)
+  await vi.waitFor(() => expect(isReady.value).toBe(true))
+  expect(form.values.title).toBe('saved')
 })

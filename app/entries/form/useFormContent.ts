@@ -1,5 +1,6 @@
 import { rights } from '@/core/org/rights.ts'
 import { isNotAccessible, isNetworkError } from '@/core/requests/errors.ts'
+import { whenOnlineAgain } from '@/core/requests/network.ts'
 import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import type { Answer, Id } from '@api/common.ts'
 import { onBeforeMount, ref, type Ref } from 'vue'
@@ -185,6 +186,7 @@ export function useFormContent<
 
   // Fill the form only now, when its kind has set up the watchers for dependent values.
   onBeforeMount(open)
+  whenOnlineAgain(() => isNetworkError(failure.value) && open())
   return {
     failure,
     reopened,
