@@ -212,12 +212,14 @@ test('a tab that was signed out elsewhere returns to its page after a new login 
   signIn,
 }) => {
   await signIn('reception')
-  // The next navigation must be the first to notice the logout.
-  await page.waitForLoadState('networkidle')
+  // The tab must not notice the logout before it is on another page.
+  const goOn = await holdRequests(page)
   const second = await context.newPage()
   await second.goto('/#!/logout')
   await second.getByRole('button', { name: 'Continue' }).waitFor()
   await page.goto('/#!/news')
+  await page.getByRole('heading', { name: 'News' }).waitFor()
+  goOn()
   await page.getByRole('button', { name: 'Continue' }).waitFor()
   await signIn('reception', '/', second)
   await expect(page.getByRole('heading', { name: 'News' })).toBeVisible()
