@@ -264,8 +264,12 @@ test('a category with a default template fills a blank article at once, and asks
     await dialog.getByRole('button', { name: 'Select' }).click()
   }
   const text = page.getByRole('textbox', { name: 'Text' })
+  const everybody = page.getByRole('radio', { name: 'Everybody' })
+  await page.getByText('Who gets notified of new versions?').click()
+  await everybody.click()
   await selectCategory('Front office')
   await expect(text).not.toBeEmpty()
+  await expect(everybody).toBeChecked()
   await expect(dialog).toHaveCount(0)
 
   await page.getByLabel('Title').fill('Check-in')

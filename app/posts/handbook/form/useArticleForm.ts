@@ -196,10 +196,12 @@ export function useArticleForm() {
       if (changed || !isUserInput) return
       if (!templateID || sameId(templateID, templateOf(previousCategory))) return
       const isBlank = isEmpty(values.title) && isEmpty(values.text) && !article.files.hasVisibleFiles()
-      if (!isBlank && !(await askWhetherToOverwrite())) return
+      // A blank article keeps its other input, such as tags and readers, so there is nothing to ask.
+      const replaces = !isBlank
+      if (replaces && !(await askWhetherToOverwrite())) return
       try {
         const { template } = await templates.getTemplateByID(templateID)
-        await applyTemplate(template, { replaces: true })
+        await applyTemplate(template, { replaces })
       } catch (failure) {
         form.refusal.value = errorText(failure)
       }
