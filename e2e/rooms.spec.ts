@@ -143,6 +143,24 @@ test('a repair order leads back to its room and is listed there, even if the pho
   await expect(page.getByRole('region', { name: 'Reported from here' })).toContainText('The shelf is loose')
 })
 
+test('a repair order is created only once, even if its room fails to load afterwards', async ({ page, signIn }) => {
+  await signIn('housekeeping', '/housekeeping?mine=1')
+  await page
+    .getByRole('link', { name: /Dirty|In progress/ })
+    .first()
+    .click()
+  await page.getByRole('button', { name: 'Repair order' }).click()
+  const roomPage = '**/WorkDetailScreen*.js*'
+  await page.route(roomPage, route => route.abort())
+  await sendInterruptedRepair(page, 'The shelf is loose')
+  await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
+  await page.unroute(roomPage)
+  await page.getByRole('button', { name: 'Send' }).click()
+  await expect(page).toHaveURL(/housekeeping\/detail/)
+  await page.goto('/#!/repair')
+  await expect(page.getByText('The shelf is loose')).toHaveCount(1)
+})
+
 test('offline: what was taken from a minibar is sent after reconnecting, and charged once', async ({
   page,
   context,

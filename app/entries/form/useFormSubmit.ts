@@ -94,6 +94,8 @@ export function useFormSubmit<
   const allowSubmit = () => void (isLeaving = false)
   onScopeDispose(router.afterEach(allowSubmit))
   onScopeDispose(router.onError(allowSubmit))
+  /** The server's response to the last submit. */
+  let lastSaved: Whole | undefined
   /**
    * Whether this submit must not send the entry any more: the user has then saved a draft or discarded the form, or the
    * selected template has failed to load. Check this after each wait.
@@ -160,8 +162,11 @@ export function useFormSubmit<
   /** Sends the form, and opens the next page. */
   async function sendAndShow(): Promise<boolean> {
     const submitForm = () => (kind.submit ? kind.submit({ ...state, editConflicts }, send) : form.submit(send))
-    const saved = await files.afterUploads(submitForm, () => !isCancelled)
+    // If the next page couldn't be opened after the last submit, only open it now: don't create the entry twice.
+    const isAlreadySaved = lastSaved && !hasUnsavedChanges()
+    const saved = isAlreadySaved ? lastSaved : await files.afterUploads(submitForm, () => !isCancelled)
     if (!saved) return false
+    lastSaved = saved
     markSaved()
     if (opened.asking) {
       void linkToOrigin(opened.asking, saved)
