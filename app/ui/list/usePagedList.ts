@@ -46,8 +46,6 @@ export interface PagedList<Item> {
   failure: Readonly<Ref<string | undefined>>
   /** Whether more items can be loaded. */
   more: Readonly<Ref<boolean>>
-  /** Identifies the request. It changes with the filters, and the list is then loaded again. */
-  signature: Readonly<Ref<string>>
   memory: ListMemory<Item>
   loadMore(): Promise<void>
   /** Continues the list after its end with another query, for example without the period that ended it. */
@@ -309,7 +307,6 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
     failed,
     failure,
     more,
-    signature,
     memory,
     loadMore,
     goBeyond,
