@@ -295,17 +295,22 @@ test('a new name is shown before the server has responded', async ({ page, signI
 
 test('a language that was already saved on another device is applied on this one, too', async ({
   page,
+  browser,
   hotel,
   signIn,
 }) => {
-  await signIn('reception', '/settings')
-  await page.getByRole('link', { name: 'Profile' }).click()
-  await page.getByText('Language and app').click()
-  await page.getByLabel('Language', { exact: true }).selectOption('Deutsch')
-  // This is what another device would have changed.
-  hotel.sql("UPDATE users SET language = 'de_DE.utf8.stavora' WHERE login = 'reception'")
-  await press(page, 'Save')
-  await expect(page.getByRole('link', { name: 'Profil bearbeiten' })).toBeVisible()
+  const otherDevice = await browser.newPage({ baseURL: hotel.address })
+  const devices = [page, otherDevice]
+  for (const device of devices) {
+    await signIn('reception', '/settings', device)
+    await device.getByRole('link', { name: 'Profile' }).click()
+    await device.getByText('Language and app').click()
+    await device.getByLabel('Language', { exact: true }).selectOption('Deutsch')
+  }
+  for (const device of devices) {
+    await press(device, 'Save')
+    await expect(device.getByRole('link', { name: 'Profil bearbeiten' })).toBeVisible()
+  }
 })
 
 test('a rejected password lists only the rules that it breaks', async ({ page, hotel, signIn }) => {

@@ -27,9 +27,6 @@ export function applyProfileChange({ userChanged }: ChangeUserSettingsAnswer, va
   if (changedUser) {
     user.updateUser(changedUser)
     ajax(`user/${changedUser.ID}.json`).setStored(undefined, { success: true, user: changedUser })
-  } else {
-    // The server already had these values, perhaps from another device. This one may still have the previous ones.
-    void user.reloadRecord()
   }
   if (changedUser && people.isUser(changedUser.ID)) {
     const { autoLogout, hideEmail, forceDateForTimeago, startingPage } = values
