@@ -109,7 +109,7 @@ interface WorkTimeAnswer {
   statusStatistics: { statusDate: string; diff: number | string }[]
 }
 
-/** Chart of the average duration of a cleaning or inspection, over time. */
+/** Chart of how long all users together cleaned or inspected, over time. */
 const workTime: ChartDescription<WorkTimeAnswer[]> = {
   requests: context =>
     requestContexts(context).map(({ routineType = 'housekeeping', start, end, quorlID }) => ({
