@@ -127,5 +127,7 @@ export function firstEntries(): SideMenuEntry[] {
 export function activeEntry(path: string, query: Record<string, unknown>): string {
   const [area = '', tool] = path.split('/').filter(Boolean)
   if (area === 'memorized' && query.listType === 'favList') return 'memorized?listType=favList'
-  return area === 'tmTool' ? `tmTool/${tool}` : area
+  if (area === 'tmTool') return `tmTool/${tool}`
+  // The route of an entry may begin with another word than that of its list, such as "handover" and "handovers".
+  return entryType(area)?.list.slice(1) ?? area
 }
