@@ -73,6 +73,8 @@ test('the form of a handover gets the last recipients, and those who may always 
 
 test('a new user is welcomed by name, with the text of the template', async () => {
   const hotel = await openHotel()
+  // The hotel had selected another template, which was deleted.
+  hotel.app.db.run("UPDATE quorls SET options = json_set(options, '$.welcomeTemplate', 99)")
   const ann = hotel.enter(1)
   const call = async (path: string, body: object) => (await hotel.post(path, body, ann)).json()
   const text = '<p>Dear [Mr./Mrs.] [last_name], your locker is open.</p>'

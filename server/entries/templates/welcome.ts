@@ -5,7 +5,7 @@ import { textsOf } from '../../core/texts.ts'
 
 /**
  * Returns the template that welcomes new users: the one that the hotel has selected, or the one called "Welcome", in
- * the hotel's language or in English.
+ * the hotel's language or in English, if there is no selected one or it was deleted.
  */
 export function welcomeTemplate(db: Database, quorlID: number): { ID: number; entryID: number } | undefined {
   const quorl = db.get<{ language: string; chosen: number | null }>(
@@ -15,8 +15,8 @@ export function welcomeTemplate(db: Database, quorlID: number): { ID: number; en
   if (!quorl) return undefined
   return db.get(
     `SELECT ID, entryID FROM templates
-     WHERE quorlID = ?1 AND type = 'handover' AND isDraft = 0 AND iif(?2, ID = ?2, title COLLATE NOCASE IN (?3, 'Welcome'))
-     ORDER BY title = 'Welcome' COLLATE NOCASE, ID LIMIT 1`,
+     WHERE quorlID = ?1 AND type = 'handover' AND isDraft = 0 AND (ID = ?2 OR title COLLATE NOCASE IN (?3, 'Welcome'))
+     ORDER BY ID = ?2 DESC, title = 'Welcome' COLLATE NOCASE, ID LIMIT 1`,
     quorlID,
     quorl.chosen,
     textsOf(quorl.language).t('Welcome', 'welcomeMessage'),
