@@ -625,8 +625,9 @@ test('a form sent before the permissions have loaded is not sent if they fail to
   await signIn('manager', '/tasks/create/1')
   await page.getByLabel('Title').fill('Water the palms')
   await page.getByRole('button', { name: 'Send' }).click()
+  const loadedAgain = page.waitForResponse('**/rightInfo.json')
   fail()
-  await page.getByRole('button', { name: 'Try again' }).click()
+  await loadedAgain
   await expect(page.getByLabel('Title')).toHaveValue('Water the palms')
   // Now that the permissions are loaded, the form also requires recipients.
   await page.getByRole('button', { name: 'Send' }).click()
