@@ -1,3 +1,4 @@
+import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility.ts'
 import { sendInterruptedRepair } from './interruptedRepair.ts'
 import { expect, test } from './test.ts'
@@ -128,16 +129,21 @@ test('a failed request can be repeated, and hides the rooms only until then', as
   await expect(page.getByRole('region', { name: 'Checklist' }).first()).toBeVisible()
 })
 
-test('a repair order leads back to its room and is listed there, even if the phone reloads the page', async ({
-  page,
-  signIn,
-}) => {
-  await signIn('housekeeping', '/housekeeping?mine=1')
+/** Opens the form of a repair order from the first room in the list. */
+async function openRepairForm(page: Page) {
   await page
     .getByRole('link', { name: /Dirty|In progress/ })
     .first()
     .click()
   await page.getByRole('button', { name: 'Repair order' }).click()
+}
+
+test('a repair order leads back to its room and is listed there, even if the phone reloads the page', async ({
+  page,
+  signIn,
+}) => {
+  await signIn('housekeeping', '/housekeeping?mine=1')
+  await openRepairForm(page)
   await sendInterruptedRepair(page, 'The shelf is loose')
   await expect(page).toHaveURL(/housekeeping\/detail/)
   await expect(page.getByRole('region', { name: 'Reported from here' })).toContainText('The shelf is loose')
@@ -145,11 +151,7 @@ test('a repair order leads back to its room and is listed there, even if the pho
 
 test('a repair order is created only once, even if its room fails to load afterwards', async ({ page, signIn }) => {
   await signIn('housekeeping', '/housekeeping?mine=1')
-  await page
-    .getByRole('link', { name: /Dirty|In progress/ })
-    .first()
-    .click()
-  await page.getByRole('button', { name: 'Repair order' }).click()
+  await openRepairForm(page)
   const roomPage = '**/WorkDetailScreen*.js*'
   await page.route(roomPage, route => route.abort())
   await sendInterruptedRepair(page, 'The shelf is loose')
