@@ -13,9 +13,9 @@ export interface FreeTag {
   shortName?: string
 }
 
-/** An option that stands for a record with an ID, such as a user or a room. */
+/** An option that stands for a record with an ID, such as a user or a hotel. */
 export interface SelectedEntry {
-  type: 'user' | 'group' | 'quorl' | 'room' | 'label'
+  type: 'user' | 'group' | 'quorl' | 'label'
   ID: Id
   name: string
   /** Only set for labels, and for groups that the directory lacks. */

@@ -66,12 +66,7 @@ export type FormField<Values = AnyValues> =
       'tree',
       PickerSettings & { tree: CategoryTree; quorlID?: Id | null; arrange?: SearchApi['createButton'] }
     >
-  | Field<
-      Values,
-      TagInputItem[],
-      'rooms' | 'quorls' | 'labels',
-      PickerSettings & { list: { ID: Id; name: string; color?: string }[] }
-    >
+  | Field<Values, TagInputItem[], 'labels', PickerSettings & { list: { ID: Id; name: string }[] }>
   | Field<Values, TagInputItem[], 'tags', PickerSettings & { known?: MaybeRefOrGetter<string[] | undefined> }>
   /**
    * A component from another folder, such as a rich text editor or a list of files. It takes label, error, hint,

@@ -1,6 +1,6 @@
 import type { Component } from 'vue'
 import { recipientsSearch } from '../search/recipientsSearch.ts'
-import { labelSearch, quorlSearch, tagSearch, treeSearch, workUnitSearch } from '../search/searches.ts'
+import { labelSearch, tagSearch, treeSearch } from '../search/searches.ts'
 import SearchInput from '../search/SearchInput.vue'
 import ChoicesInput from '../inputs/ChoicesInput.vue'
 import DateInput from '../inputs/DateInput.vue'
@@ -69,13 +69,8 @@ export function inputFor(field: FormField): Input | undefined {
       const { tree, quorlID, max = 1, headline, freetext, arrange } = field
       return searchInput({ max, headline, freetext, api: treeSearch.get(tree, quorlID, arrange) })
     }
-    case 'rooms':
-    case 'quorls':
-    case 'labels': {
-      const { type, list, max, headline } = field
-      const searches = { rooms: workUnitSearch, quorls: quorlSearch, labels: labelSearch }
-      return searchInput({ max, headline, api: searches[type].get(list) })
-    }
+    case 'labels':
+      return searchInput({ max: field.max, headline: field.headline, api: labelSearch.get(field.list) })
     case 'tags':
       return searchInput({ max: field.max, headline: field.headline, api: tagSearch.get(field.known ?? []) })
     case 'own':

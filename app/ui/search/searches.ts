@@ -97,7 +97,6 @@ const listSearch = (type: SelectedEntry['type'], headline: () => string) => ({
 })
 
 export const quorlSearch = listSearch('quorl', () => lang.t('Select quorl', 'mobileApp'))
-export const workUnitSearch = listSearch('room', () => lang.t('Select room', 'mobileApp'))
 export const labelSearch = listSearch('label', () => lang.t('Select label', 'mobileApp'))
 
 export const tagSearch = {
