@@ -65,6 +65,24 @@ export async function readPictureMetadata(file: string | Buffer, queueKey?: stri
   return { ...metadata, bytesInMemory }
 }
 
+function processTinyPicture() {
+  const picture = sharp({ create: { width: 1, height: 1, channels: 3, background: '#000' } })
+  picture.png().toBuffer(() => undefined)
+}
+
+/**
+ * Processes tiny pictures until this one is finished. libvips, the library below sharp, ends idle threads after 15
+ * seconds. If a picture arrives at that moment, libvips forgets it until the next one is processed (seen with 8.18).
+ */
+async function withReminders<T>(work: () => Promise<T>): Promise<T> {
+  const timer = setInterval(processTinyPicture, 1000)
+  try {
+    return await work()
+  } finally {
+    clearInterval(timer)
+  }
+}
+
 /**
  * Processes a picture in a fair queue; all pictures go through here. Phones often write files with small errors that
  * nobody sees, so only a picture that can't be decoded counts as damaged.
@@ -75,8 +93,8 @@ export async function processImage<T>(
   queueKey?: string,
 ): Promise<T> {
   const { bytesInMemory, ...metadata } = await readPictureMetadata(file, queueKey)
-  const run = () =>
-    imageQueue(() => processWith(sharp(file, { limitInputPixels: maxPixels, failOn: 'error' }), metadata), queueKey)
+  const render = () => processWith(sharp(file, { limitInputPixels: maxPixels, failOn: 'error' }), metadata)
+  const run = () => imageQueue(() => withReminders(render), queueKey)
   return bytesInMemory > largePictureBytes ? largePictureQueue(run) : run()
 }
 
