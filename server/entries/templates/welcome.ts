@@ -4,8 +4,8 @@ import { invalidateDirectory } from '../../core/org/directory.ts'
 import { textsOf } from '../../core/texts.ts'
 
 /**
- * Returns the template that welcomes new users: the one that the hotel has selected, or the one called "Welcome", in
- * the hotel's language or in English, if there is no selected one or it was deleted.
+ * Returns the template that welcomes new users: the one that the hotel has selected, if it still exists. Otherwise the
+ * one called "Welcome", in the hotel's language or in English.
  */
 export function welcomeTemplate(db: Database, quorlID: number): { ID: number; entryID: number } | undefined {
   const quorl = db.get<{ language: string; chosen: number | null }>(
