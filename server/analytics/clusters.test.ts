@@ -150,6 +150,21 @@ test('merges changes that two users make at the same time', async () => {
   expect(hotelsOf(area)).toEqual([seaview])
 })
 
+test('giving a user a tool does not give back another tool, or access, that was withdrawn meanwhile', async () => {
+  const { areas, save } = await createClusterHotels()
+  const former = { name: 'Coast', quorls: [seaview], users: { [dora]: ['tasks2', 'member'] }, groups: {} }
+  await save(ann, former as SaveAnalyticsArea)
+  const [area] = await areas(ann)
+  const change = (tools?: string[]) =>
+    save(ann, { ...former, areaID: area!.ID, former, users: tools ? { [dora]: tools } : {} } as SaveAnalyticsArea)
+  await change(['tasks2'])
+  await change(['tasks2', 'member', 'repairTool'])
+  expect((await areas(ann))[0]!.users).toEqual({ [dora]: ['tasks2', 'repairTool'] })
+  await change()
+  await change(['tasks2', 'member', 'repairTool'])
+  expect((await areas(ann))[0]!.users).toEqual([])
+})
+
 test('limits the size of all clusters of a creator, so that they cannot slow down the analytics of others', async () => {
   const { areas, save } = await createClusterHotels()
   const tools = Array.from({ length: 100 }, (_, at) => `${at}`.padEnd(100, 'x'))

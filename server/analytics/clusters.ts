@@ -54,26 +54,31 @@ const namedIn = ({ users, groups }: Pick<Content, 'users' | 'groups'>) => [
 ]
 
 /**
- * Splits a cluster into its parts: the name, each hotel ("quorl 3"), and each user ("user 12") or group ("group 4") with
- * their tools.
+ * Splits a cluster into its parts: the name, each hotel ("quorl 3"), each user ("user 12") or group ("group 4"), and each
+ * of their tools ("user 12 tasks2").
  */
 function splitIntoParts(cluster: Content): Map<string, string> {
   const parts = new Map([['name', cluster.name.trim()]])
   for (const ID of cluster.quorls) parts.set(`quorl ${ID}`, '')
-  for (const { type, ID, tools } of namedIn(cluster)) parts.set(`${type} ${ID}`, JSON.stringify(tools.toSorted()))
+  for (const { type, ID, tools } of namedIn(cluster)) {
+    parts.set(`${type} ${ID}`, '')
+    for (const tool of tools) parts.set(`${type} ${ID} ${tool}`, tool)
+  }
   return parts
 }
 
-/** The reverse of `splitIntoParts()`. */
+/** The reverse of `splitIntoParts()`. Leaves out the tools of users and groups that were removed. */
 function joinParts(parts: Map<string, string>): Content {
   const users: Record<string, AnalyticsTool[]> = {}
   const groups: Record<string, AnalyticsTool[]> = {}
   const quorls: Id[] = []
-  for (const [key, value] of parts) {
+  for (const [key, tool] of parts) {
     const [type, ID = ''] = key.split(' ')
     if (type === 'quorl') quorls.push(ID)
-    if (type === 'user') users[ID] = JSON.parse(value)
-    if (type === 'group') groups[ID] = JSON.parse(value)
+    if (type !== 'user' && type !== 'group') continue
+    const toolsByID = type === 'user' ? users : groups
+    if (tool) toolsByID[ID]?.push(tool)
+    else toolsByID[ID] = []
   }
   return { name: parts.get('name')!, quorls, users, groups }
 }
