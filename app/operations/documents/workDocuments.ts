@@ -95,13 +95,10 @@ function dayReport({ day, quorlID }: PrintedDay): ReportOffer<{ period: ChosenPe
     formats: ['pdf'],
     print: { kind: 'workDays', quorlID },
     chosen: { period: { name: 'custom', from: shownDay, to: shownDay } },
-    fields: () => [{ name: 'period', type: 'period', label: lang.t('Timespan:', 'tasks') }],
-    request({ period: { from, to } }) {
-      const query = new URLSearchParams({
-        startDate: fixedDateText(from ?? shownDay),
-        endDate: fixedDateText(to ?? from ?? shownDay),
-        quorlID: String(quorlID),
-      })
+    fields: () => [{ name: 'period', type: 'period', label: lang.t('Timespan:', 'tasks'), check: needsDays }],
+    request({ period }) {
+      const { fromDate, toDate } = daysOf(period)
+      const query = new URLSearchParams({ startDate: fromDate, endDate: toDate, quorlID: String(quorlID) })
       return { path: `housekeeping/workDayReportPdf?${query}` }
     },
   }
