@@ -63,6 +63,7 @@ test('a cluster gives access to metrics, but users with access cannot see each o
 
   expect(await remove(ann, whole!)).toBe(200)
   expect(await areas(dora)).toEqual([])
+  expect(await save(ann, { areaID: whole!.ID, ...wish })).toBe(404)
 })
 
 test('access through a cluster includes the names of accessible tools and labels', async () => {

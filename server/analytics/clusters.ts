@@ -126,7 +126,8 @@ function visibleArea({ ID, name, quorls, named }: ClusterRow, managedIDs: Set<nu
  */
 function requireCluster(db: Database, areaID: Id, managedIDs: Set<number>): ClusterRow & { foreignIDs: number[] } {
   const area = clusterRow(db, Number(areaID))
-  if (!area?.quorls.some(({ ID }) => managedIDs.has(ID)))
+  if (!area) throw new HttpError(404, 'This no longer exists.')
+  if (!area.quorls.some(({ ID }) => managedIDs.has(ID)))
     throw new HttpError(403, 'You don’t have permission to do this.')
   return { ...area, foreignIDs: area.quorls.map(({ ID }) => ID).filter(ID => !managedIDs.has(ID)) }
 }
