@@ -107,6 +107,13 @@ it.each([
   expect(states(checklist, { waiting: [waits(2, 'done')] }, 9)[1]).toBe('done')
 })
 
+it('a viewer who revokes an accidental answer sees the progress of the recipients again', () => {
+  const recipients = { 5: { roles: ['recipient' as const] }, 6: { roles: ['recipient' as const] } }
+  const stateFor9 = (own: QuestState) =>
+    states(api([response(2, 'done', 100, 6), response(2, own, 200, 9)], { recipients }, 'each'), {}, 9)[1]
+  expect([stateFor9('done'), stateFor9('unset')]).toEqual(['done', 'partial'])
+})
+
 it('counts items without subheadings; items in progress count as answered', () => {
   const checklist = api([response(2, 'process', 100), response(3, 'problem', 100)])
   expect(countAnswers(quests, answerLookup(checklist, noLocalAnswers, 5))).toEqual({

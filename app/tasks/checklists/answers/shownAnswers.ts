@@ -196,15 +196,18 @@ export function hasUnansweredItems(api: ChecklistApi, local: LocalAnswers, userI
   return userIDs.length ? userIDs.some(hasOpenItems) : hasOpenItems('')
 }
 
+/** Whether an answer was revoked, and has neither a note nor anything else to show. */
+const isEmpty = ({ state, comment, doubt, attachements, pendingFiles }: ShownAnswer) =>
+  state === 'unset' && !comment && !doubt && !attachements?.length && !pendingFiles?.length
+
 /** Returns a function that finds the answer to an item, as the viewer sees it. */
 export function answerLookup(api: ChecklistApi, local: LocalAnswers, viewer: Id): (quest: Quest) => ShownAnswer {
   const { answers, keyOf } = currentAnswers(api, local)
   const recipients = recipientsOf(api)
-  const isRecipient = recipients.includes(String(viewer))
+  const seesProgress = api.checklist.mode === 'each' && !recipients.includes(String(viewer))
   return quest => {
-    const answer = answers.get(keyOf(quest, viewer))
-    if (answer) return answer
-    if (api.checklist.mode !== 'each' || isRecipient) return unset
+    const answer = answers.get(keyOf(quest, viewer)) ?? unset
+    if (!seesProgress || !isEmpty(answer)) return answer
     // Each recipient has to answer, and the viewer is none of them: show the progress of all.
     const doneCount = recipients.filter(id => answers.get(keyOf(quest, id))?.state === 'done').length
     if (!doneCount) return unset
