@@ -13,7 +13,7 @@ it.each([
   ['none', 0, undefined],
   ['three days ago', at(20), '2 days overdue/late'],
   ['the day before yesterday', at(21), 'One day overdue/late'],
-  ['late yesterday', at(22, 23), 'expiredTaskState: Yesterday, 23:00/late'],
+  ['late yesterday', at(22, 23), 'expiredTaskState: Yesterday 23:00/late'],
   ['earlier today', at(23, 9), 'expiredTaskState: 09:00/late'],
   ['later today', at(23, 23), '23:00/soon'],
   ['tomorrow', at(24), 'Thu 10:00/open'],
@@ -55,7 +55,7 @@ it.each<[string, Partial<TaskEvent>, string[]]>([
 
 it.each([
   ['today, as each day', at(23, 18), at(23), []],
-  ['yesterday', at(22, 23), at(22), ['Yesterday, 23:00']],
+  ['yesterday', at(22, 23), at(22), ['Yesterday 23:00']],
   ['today, for last week', at(16), at(23), ['16.12.2026']],
   ['days ago, which another badge says', at(16), at(16), []],
   ['weeks ago', at(8), at(8), ['08.12.2026']],

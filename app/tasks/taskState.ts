@@ -52,7 +52,7 @@ function dueTime(deadline: number, now: Date): string {
   const date = dateOf(deadline)
   const days = dateDiffInDays(now, date)
   if (days === 0) return getTimeText(deadline)
-  if (days === -1) return lang.list([lang.t('Yesterday', 'home'), getTimeText(deadline)])
+  if (days === -1) return `${lang.t('Yesterday', 'home')} ${getTimeText(deadline)}`
   if (days > 0 && days < 7) return `${lang.dayShort(date.getDay())} ${getTimeText(deadline)}`
   return getDateText(deadline)
 }
