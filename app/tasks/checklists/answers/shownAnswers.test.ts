@@ -109,9 +109,12 @@ it.each([
 
 it('a viewer who revokes an accidental answer sees the progress of the recipients again', () => {
   const recipients = { 5: { roles: ['recipient' as const] }, 6: { roles: ['recipient' as const] } }
-  const stateFor9 = (own: QuestState) =>
-    states(api([response(2, 'done', 100, 6), response(2, own, 200, 9)], { recipients }, 'each'), {}, 9)[1]
-  expect([stateFor9('done'), stateFor9('unset')]).toEqual(['done', 'partial'])
+  const shownState = (own: QuestResponse) =>
+    states(api([response(2, 'done', 100, 6), own], { recipients }, 'each'), {}, 9)[1]
+  const revoked = response(2, 'unset', 200, 9)
+  expect([shownState(response(2, 'done', 200, 9)), shownState(revoked)]).toEqual(['done', 'partial'])
+  // The text stays in its field, so that another tap saves it again.
+  expect(shownState({ ...revoked, response: 'Drips' })).toBe('unset')
 })
 
 it('counts items without subheadings; items in progress count as answered', () => {

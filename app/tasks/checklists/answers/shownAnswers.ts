@@ -196,9 +196,12 @@ export function hasUnansweredItems(api: ChecklistApi, local: LocalAnswers, userI
   return userIDs.length ? userIDs.some(hasOpenItems) : hasOpenItems('')
 }
 
-/** Whether an answer was revoked, and has neither a note nor anything else to show. */
-const isEmpty = ({ state, comment, doubt, attachements, pendingFiles }: ShownAnswer) =>
-  state === 'unset' && !comment && !doubt && !attachements?.length && !pendingFiles?.length
+/** Whether an answer was revoked, and has no text, note, files or follow-up entry left to show. */
+function isEmpty({ state, response, comment, item, doubt, attachements, pendingFiles }: ShownAnswer): boolean {
+  const hasText = Boolean(response || comment || doubt)
+  const hasFiles = Boolean(attachements?.length || pendingFiles?.length)
+  return state === 'unset' && !hasText && !hasFiles && !item
+}
 
 /** Returns a function that finds the answer to an item, as the viewer sees it. */
 export function answerLookup(api: ChecklistApi, local: LocalAnswers, viewer: Id): (quest: Quest) => ShownAnswer {
