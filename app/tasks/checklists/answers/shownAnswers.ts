@@ -191,7 +191,10 @@ export function progressOf(api: ChecklistApi, local: LocalAnswers): ChecklistMet
 
 /** Whether any of these users, by default all recipients, has unanswered items. */
 export function hasUnansweredItems(api: ChecklistApi, local: LocalAnswers, userIDs = recipientsOf(api)): boolean {
-  const hasOpenItems = (userID: string) => countAnswers(api.checklist.quests, answerLookup(api, local, userID)).open > 0
+  // Collect the answers only once: doing it for each of hundreds of recipients takes seconds.
+  const current = currentAnswers(api, local)
+  const hasOpenItems = (userID: string) =>
+    countAnswers(api.checklist.quests, createLookup(api, current, userID)).open > 0
   // Without recipients, the checklist is still answered by somebody.
   return userIDs.length ? userIDs.some(hasOpenItems) : hasOpenItems('')
 }
@@ -204,8 +207,14 @@ function isEmpty({ state, response, comment, item, doubt, attachements, pendingF
 }
 
 /** Returns a function that finds the answer to an item, as the viewer sees it. */
-export function answerLookup(api: ChecklistApi, local: LocalAnswers, viewer: Id): (quest: Quest) => ShownAnswer {
-  const { answers, keyOf } = currentAnswers(api, local)
+export const answerLookup = (api: ChecklistApi, local: LocalAnswers, viewer: Id) =>
+  createLookup(api, currentAnswers(api, local), viewer)
+
+function createLookup(
+  api: ChecklistApi,
+  { answers, keyOf }: CurrentAnswers,
+  viewer: Id,
+): (quest: Quest) => ShownAnswer {
   const recipients = recipientsOf(api)
   const seesProgress = api.checklist.mode === 'each' && !recipients.includes(String(viewer))
   return quest => {
