@@ -76,9 +76,9 @@ function joinParts(parts: Map<string, string>): Content {
     const [type, ID = ''] = key.split(' ')
     if (type === 'quorl') quorls.push(ID)
     if (type !== 'user' && type !== 'group') continue
-    const toolsByID = type === 'user' ? users : groups
-    if (tool) toolsByID[ID]?.push(tool)
-    else toolsByID[ID] = []
+    const people = type === 'user' ? users : groups
+    if (tool) people[ID]?.push(tool)
+    else people[ID] = []
   }
   return { name: parts.get('name')!, quorls, users, groups }
 }
