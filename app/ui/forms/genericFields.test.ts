@@ -48,6 +48,13 @@ test.each<[field: Partial<GenericField>, first: unknown]>([
   expect(firstValue({ name: 'field', type: 'string', ...field })).toEqual(first)
 })
 
+test.each(['select', 'radio'])('an optional field of type %s can be emptied again, a required one can’t', type => {
+  const options = [{ value: 'b', label: 'Valve' }]
+  const field = { name: 'part', type, meta: { options } } as GenericField
+  expect(formFieldOf({ ...field, optional: true })).toMatchObject({ options: [{ value: null }, ...options] })
+  expect(formFieldOf(field)).toMatchObject({ options })
+})
+
 test.each<[meta: object, drawn: object]>([
   [
     { min: '1,5', max: 10 },

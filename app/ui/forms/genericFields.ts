@@ -5,11 +5,16 @@ import type { Id } from '@api/common.ts'
 import type { GenericField } from '@api/fields.ts'
 import { parseStoredNumber } from '@api/numbers.ts'
 import type { ActionFieldValue } from '@api/tasks/taskActions.ts'
-import { isEmpty, type AnyValues, type FormField } from './formFields.ts'
+import { isEmpty, type AnyValues, type FieldOption, type FormField } from './formFields.ts'
 import CreateEntryField from '../inputs/CreateEntryField.vue'
 import { richTextInput } from '../inputs/richTextInput.ts'
 
 const treeOf = ({ meta }: GenericField) => tmToolType.getSpecialApiForKey(String(meta?.key ?? ''))
+
+/** Returns the options of a field. If it is optional, the first one removes a selection that was made by mistake. */
+function optionsOf({ optional, meta: { options = [] } = {} }: GenericField): FieldOption[] {
+  return hasValue(optional) ? [{ value: null, label: '–' }, ...options] : options
+}
 
 /** Converts a field that the server describes to a form field. Returns false for a hidden field. */
 export function formFieldOf(field: GenericField, quorlID?: Id): FormField | false {
@@ -33,9 +38,9 @@ export function formFieldOf(field: GenericField, quorlID?: Id): FormField | fals
       // Allow past dates, such as the time since when something has been broken.
       return { ...common, type: meta.hideTime ? 'date' : 'datetime', isPlanned: false }
     case 'select':
-      return { ...common, type: 'choice', options: meta.options ?? [] }
+      return { ...common, type: 'choice', options: optionsOf(field) }
     case 'radio':
-      return { ...common, type: 'radio', options: meta.options ?? [], isVertical: hasValue(meta.verticalOrient) }
+      return { ...common, type: 'radio', options: optionsOf(field), isVertical: hasValue(meta.verticalOrient) }
     case 'user_group': {
       const { selectUsers, selectGroups, inactiveUsers, restrictUsers, restrictGroups, maxSelect } = meta
       const criteria = meta.exclusionCriteria as { key: string }[] | undefined
