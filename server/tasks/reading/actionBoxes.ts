@@ -44,6 +44,10 @@ function parseItem(text: string): unknown {
   }
 }
 
+/** Returns the label of a selected option. Other values, and options that were removed, stay as they are. */
+const textOfOption = (value: unknown, { meta }: GenericField) =>
+  meta?.options?.find(option => option.value === value)?.label ?? value
+
 /** Returns the fields that have a value, as the detail page shows them. */
 function filledFields(
   fields: GenericField[],
@@ -51,7 +55,8 @@ function filledFields(
   loadEntry: LoadEntry,
 ): ActionBoxValue[] {
   const shownValues: ActionBoxValue[] = []
-  for (const { name, type, label = name, meta } of fields) {
+  for (const field of fields) {
+    const { name, type, label = name, meta } = field
     const value = valueOf(name)
     if (type === 'hidden' || !isSet(value)) continue
     if (type === 'post') {
@@ -62,7 +67,7 @@ function filledFields(
     shownValues.push({
       label,
       type: shownTypes.find(shownType => shownType === type) ?? 'string',
-      value: typeof value === 'object' ? JSON.stringify(value) : value,
+      value: typeof value === 'object' ? JSON.stringify(value) : textOfOption(value, field),
       key: type === 'tree' ? meta?.key : undefined,
     })
   }
