@@ -1,12 +1,16 @@
 import type { Id } from '@api/common.ts'
+import { inheritedRecord } from '@api/org/inheritance.ts'
 import type { CategoryTreeNode } from '@api/org/trees.ts'
-import { watch, type Ref } from 'vue'
+import { computed, watch, type Ref } from 'vue'
 import { dataTypeOf, extraValuesIn, type DataType } from './extraFields.ts'
 import type { TaskFormApi } from './useTaskForm.ts'
 
-/** Loads the additional fields of a tool, or of a repair's type, with the values of the entry. */
+/**
+ * Loads the additional fields of a tool, or of a repair's type, with the values of the entry. In a new entry, they have
+ * the default values of the selected category.
+ */
 export function useExtraFields(task: TaskFormApi, path: Readonly<Ref<CategoryTreeNode[]>>) {
-  const { form, type, entry, dataType, readFields, extras } = task
+  const { form, type, entry, isNew, dataType, readFields, extras } = task
 
   async function load(ID: Id | undefined) {
     const requestedType: DataType = { ID }
@@ -29,5 +33,11 @@ export function useExtraFields(task: TaskFormApi, path: Readonly<Ref<CategoryTre
     },
     { immediate: true },
   )
-  watch([extras, entry] as const, ([fields, event]) => form.fill(extraValuesIn(fields, event)), { immediate: true })
+  const fieldsWithDefaults = computed(() => {
+    const defaults = isNew ? inheritedRecord(path.value, 'additionalFields') : {}
+    return extras.value.map(field => ({ ...field, defaultValue: defaults[field.name] ?? field.defaultValue }))
+  })
+  watch([fieldsWithDefaults, entry] as const, ([fields, event]) => form.fill(extraValuesIn(fields, event)), {
+    immediate: true,
+  })
 }

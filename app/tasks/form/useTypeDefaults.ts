@@ -6,7 +6,7 @@ import { inheritedRecord } from '@api/org/inheritance.ts'
 import type { CategoryTreeNode } from '@api/org/trees.ts'
 import { computed, watch, type Ref } from 'vue'
 import { hasFormRight } from './formKinds.ts'
-import { extraName, isForSeveral, isTask } from './taskForm.ts'
+import { isForSeveral, isTask } from './taskForm.ts'
 import { needsAcceptance, autoTitle, peopleOfType, typeOptions, typePath } from './typeDefaults.ts'
 import type { TaskFormApi } from './useTaskForm.ts'
 
@@ -16,7 +16,7 @@ type Path = CategoryTreeNode[]
  * Fills in the defaults of the selected category, or of the hotel's root category if none is selected:
  *
  * - recipients and observers
- * - text, and the additional fields of a tool
+ * - text; `useExtraFields()` fills the additional fields of a tool
  * - options such as priority or escalation, but not for tasks, walks and inspections, whose categories have none
  * - title: category and location, such as "Taps · Room 214", but not for tasks, walks and inspections
  *
@@ -97,16 +97,13 @@ function setPeople(
   if ((hasNewDefaults && !wereChosenByUser) || overrulesUser) form.replace({ [name]: defaults })
 }
 
-/** Sets the text to the default of the selected category, unless the user has changed it. Fills the tool's fields. */
+/** Sets the text to the default of the selected category, unless the user has changed it. */
 function setText({ form }: TaskFormApi, path: Path, previousPath: Path) {
-  const { defaultText = '', ...extraValues } = inheritedRecord(path, 'additionalFields')
+  const { defaultText = '' } = inheritedRecord(path, 'additionalFields')
   const { defaultText: previousDefault = '' } = inheritedRecord(previousPath, 'additionalFields')
   const { body } = form.values
   const wasWrittenByUser = body && body !== previousDefault
   if (defaultText !== previousDefault && !wasWrittenByUser) form.replace({ body: String(defaultText) })
-
-  const namedValues = Object.entries(extraValues).map(([name, value]) => [extraName(name), value])
-  form.fill(Object.fromEntries(namedValues))
 }
 
 function setOptions({ form, type, quorlID }: TaskFormApi, path: Path) {
