@@ -47,6 +47,16 @@ export function titlesOf(type: string, quorlID: Id): [create: string, change: st
   ]
 }
 
+type Rules = Partial<Record<'categoryRequired' | 'locationRequired', unknown>>
+
+/** Returns which fields the hotel requires for entries of this type. */
+export function rulesOf(type: string, quorlID: Id): Rules {
+  const settingNames: Record<string, string> = { REPAIR: 'repairForm', GUEST: 'guestForm' }
+  const settingName = isTask(type) ? 'taskForm' : settingNames[type]
+  const quorl = quorls.get()?.[quorlID] as Record<string, unknown> | undefined
+  return (quorl?.[settingName ?? ''] as Rules | undefined) ?? {}
+}
+
 type Right = [module: string, action: string]
 type FormRights = Record<'hide' | 'give', Right>
 

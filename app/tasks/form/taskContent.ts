@@ -1,6 +1,6 @@
 import { roomLocations, taskCategories, type CategoryTree } from '@/core/org/trees.ts'
 import { freeTag, type TagInputItem } from '@/core/people/recipients.ts'
-import { sameId } from '@/core/text.ts'
+import { hasValue, sameId } from '@/core/text.ts'
 import type { FormState } from '@/entries/form/entryFormKind.ts'
 import type { FormOpening } from '@/entries/form/formOpening.ts'
 import { firstDate, templateTiming, type TemplateTiming } from '@/entries/repeats/firstDate.ts'
@@ -15,6 +15,7 @@ import { timezoneOf } from '../occurrenceEntries.ts'
 import { kindOf } from '../taskKinds.ts'
 import { mayCreateIn } from '../taskOffers.ts'
 import { checklistForOtherHotel, checklistIn, checklistOfDraft } from './checklistOfForm.ts'
+import { rulesOf } from './formKinds.ts'
 import { fromEvent, nodeAndText } from './formRequest.ts'
 import { namesFor } from './names.ts'
 import { needsChecklist, type TaskForm } from './taskForm.ts'
@@ -112,7 +113,9 @@ export function requestedItems(opened: FormOpening, type: string, quorlID: Id): 
   if (!location.length && opened.locName) location = [freeTag(opened.locName)]
   if (location.length) requested.location = location
 
-  const defaultCategory = tree === taskCategories ? taskCategories.getDefaultCategory(quorlID) : undefined
+  // If the hotel requires a category, the user has to select it.
+  const hasDefault = tree === taskCategories && !hasValue(rulesOf(type, quorlID).categoryRequired)
+  const defaultCategory = hasDefault ? taskCategories.getDefaultCategory(quorlID) : undefined
   const category = itemsOf(tree, opened.categoryID ?? defaultCategory, opened.catExtra)
   if (category.length) requested.category = category
   return requested

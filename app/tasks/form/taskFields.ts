@@ -1,4 +1,3 @@
-import { quorls } from '@/core/org/quorls.ts'
 import type { TagInputItem } from '@/core/people/recipients.ts'
 import { hasValue } from '@/core/text.ts'
 import DeadlineFields from '@/entries/repeats/DeadlineFields.vue'
@@ -19,6 +18,7 @@ import { validateChecklist } from '../checklists/editing.ts'
 import { repeatChoiceText } from '../repeatText.ts'
 import type { TaskKind } from '../taskKinds.ts'
 import { locationField, newCreaterField, readersField, recipientsField, titleField } from './commonFields.ts'
+import { rulesOf } from './formKinds.ts'
 import KindInput from './KindInput.vue'
 import { extraName, isForSeveral, needsChecklist, isTask, type TaskForm } from './taskForm.ts'
 import {
@@ -55,16 +55,7 @@ export interface FieldContext {
   usedTags: () => string[] | undefined
 }
 
-type Rules = Partial<Record<'categoryRequired' | 'locationRequired', unknown>>
 type ToolRules = TmToolRecord & Partial<Record<'predefinedCategoryRequired' | 'predefinedLocationRequired', unknown>>
-
-/** Returns which fields the hotel requires for entries of this type. */
-function rulesOf(type: string, quorlID: Id): Rules {
-  const settingNames: Record<string, string> = { REPAIR: 'repairForm', GUEST: 'guestForm' }
-  const settingName = isTask(type) ? 'taskForm' : settingNames[type]
-  const quorl = quorls.get()?.[quorlID] as Record<string, unknown> | undefined
-  return (quorl?.[settingName ?? ''] as Rules | undefined) ?? {}
-}
 
 const priorities = (): FieldOption[] => [
   { value: 'low', label: lang.t('priority_low', 'tasks') },
