@@ -1,7 +1,8 @@
+import type { GenericField } from '@api/fields.ts'
 import type { CategoryTreeNode } from '@api/org/trees.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { expect, test } from 'vitest'
-import { dataTypeOf } from './extraFields.ts'
+import { dataTypeOf, extraValuesIn } from './extraFields.ts'
 
 const lift = { ID: 2, dataTypeID: 7 } as unknown as CategoryTreeNode
 const taps = { ID: 3 } as unknown as CategoryTreeNode
@@ -15,4 +16,10 @@ test.each([
   ['a repair that was moved to a category without one', taps, repair(2), undefined],
 ])('%s: the category decides, or else the previous data type', (_, category, event, expected) => {
   expect(dataTypeOf([category], category.ID, event)).toBe(expected)
+})
+
+test('default values only fill new entries, not the fields that a user has emptied in an existing one', () => {
+  const fields: GenericField[] = [{ name: 'state', type: 'select', defaultValue: 'worn' }]
+  expect(extraValuesIn(fields)).toEqual({ 'extra state': 'worn' })
+  expect(extraValuesIn(fields, { additionalFields: {} } as TaskEvent)).toEqual({ 'extra state': null })
 })

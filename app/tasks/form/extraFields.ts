@@ -40,10 +40,17 @@ export function extraFieldsOf(type: string, quorlID: Id, dataType: DataType): Ge
   return kindOf(type, quorlID).tool?.additionalFields ?? []
 }
 
-/** Returns the form values of the additional fields, from an existing entry or by default. */
+/**
+ * Returns the form values of the additional fields. Only new entries get default values: in an existing one, the user may
+ * have emptied the field.
+ */
 export function extraValuesIn(fields: GenericField[], event?: TaskEvent): Partial<TaskForm> {
   const storedValues = event?.additionalFields ?? {}
-  const currentFields = fields.map(field => ({ ...field, value: storedValues[field.name] ?? field.value }))
+  const currentFields = fields.map(field => ({
+    ...field,
+    value: storedValues[field.name] ?? field.value,
+    defaultValue: event ? undefined : field.defaultValue,
+  }))
   const values = Object.entries(firstValues(currentFields))
   return Object.fromEntries(values.map(([name, value]) => [extraName(name), value]))
 }

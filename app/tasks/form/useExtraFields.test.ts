@@ -13,7 +13,6 @@ test('the fields of a tool get the defaults of the selected category, in the for
     form: { values, fill: (loadedValues: object) => Object.assign(values, loadedValues) },
     type: ref('FOUND'),
     entry: ref(),
-    isNew: true,
     extras: ref([
       { name: 'finder', type: 'user_group' },
       { name: 'worth', type: 'number' },

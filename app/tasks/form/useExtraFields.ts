@@ -10,7 +10,7 @@ import type { TaskFormApi } from './useTaskForm.ts'
  * the default values of the selected category.
  */
 export function useExtraFields(task: TaskFormApi, path: Readonly<Ref<CategoryTreeNode[]>>) {
-  const { form, type, entry, isNew, dataType, readFields, extras } = task
+  const { form, type, entry, dataType, readFields, extras } = task
 
   async function load(ID: Id | undefined) {
     const requestedType: DataType = { ID }
@@ -34,7 +34,7 @@ export function useExtraFields(task: TaskFormApi, path: Readonly<Ref<CategoryTre
     { immediate: true },
   )
   const fieldsWithDefaults = computed(() => {
-    const defaults = isNew ? inheritedRecord(path.value, 'additionalFields') : {}
+    const defaults = inheritedRecord(path.value, 'additionalFields')
     return extras.value.map(field => ({ ...field, defaultValue: defaults[field.name] ?? field.defaultValue }))
   })
   watch([fieldsWithDefaults, entry] as const, ([fields, event]) => form.fill(extraValuesIn(fields, event)), {
