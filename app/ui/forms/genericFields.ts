@@ -1,6 +1,7 @@
 import { freeTag, recipientItems, type TagInputItem } from '@/core/people/recipients.ts'
 import { tmToolType } from '@/core/org/tmToolType.ts'
 import { hasValue } from '@/core/text.ts'
+import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { GenericField } from '@api/fields.ts'
 import { parseStoredNumber } from '@api/numbers.ts'
@@ -13,7 +14,7 @@ const treeOf = ({ meta }: GenericField) => tmToolType.getSpecialApiForKey(String
 
 /** Returns the options of a field. If it is optional, the first one removes a selection that was made by mistake. */
 function optionsOf({ optional, meta: { options = [] } = {} }: GenericField): FieldOption[] {
-  return hasValue(optional) ? [{ value: null, label: '–' }, ...options] : options
+  return hasValue(optional) ? [{ value: null, label: lang.t('Not specified', 'mobileApp') }, ...options] : options
 }
 
 /** Converts a field that the server describes to a form field. Returns false for a hidden field. */
