@@ -84,12 +84,15 @@ test('users whose home hotel does not have a tool can print its list', async () 
 test('the table of a tool contains its fields, and those filled in for a status action', async () => {
   const { app, act, call, create } = await openTaskHotel()
   const exportFields = { storage: 'Kept at', owner: 'Given to' }
-  const tool = { key: 'found', productName: 'found', accessedType: 'found', v2_tasks_type: 'FOUND', exportFields }
+  const options = [{ value: 's', label: 'Safe' }]
+  const additionalFields = [{ name: 'storage', type: 'select', label: 'Kept at', meta: { options } }]
+  const fields = { exportFields, additionalFields }
+  const tool = { key: 'found', productName: 'found', accessedType: 'found', v2_tasks_type: 'FOUND', ...fields }
   app.db.run(
     "UPDATE quorls SET tmTools = ?, products = json_insert(products, '$[#]', 'found') WHERE ID = 1",
     JSON.stringify([{ ...tool, name: 'Found' }]),
   )
-  const basicData = { additionalFields: [{ name: 'storage', value: 'Safe' }] }
+  const basicData = { additionalFields: [{ name: 'storage', value: 's' }] }
   const ring = await create('Ring', { editOptions: { type: 'FOUND' }, basicData })
   await act(ben, ring, 'do', { additionalFields: [{ name: 'owner', value: 'Mrs Holm' }] })
   const request = { type: 'FOUND', quorlID: 1, cols: { storage: true, owner: true }, format: 'csv' }

@@ -5,7 +5,6 @@ import type { TaskEvent } from '../../../api/tasks/tasks.ts'
 import { inBatches } from '../../core/concurrency/renderInWorker.ts'
 import type { Database } from '../../core/data/database.ts'
 import { quorlOptions, timezoneOfQuorl } from '../../core/org/people.ts'
-import type { Cell } from '../../core/documents/spreadsheet.ts'
 import { requireQuorl } from '../../core/org/access.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { publicBaseUrl } from '../../core/requests/address.ts'
@@ -20,7 +19,7 @@ import { listOfType, tasksList } from '../taskLists.ts'
 import { listReaderOf } from '../lists/listSources.ts'
 import { createFormatterForEvents, type TaskFormatter } from './taskFormatter.ts'
 import { isReadableSql } from '../rights.ts'
-import { actionFieldValues } from '../reading/actionBoxes.ts'
+import { actionFieldValues, textOfOption } from '../reading/actionBoxes.ts'
 import { taskEvents } from '../reading/record.ts'
 import { optionsOf, taskRef, readOccurrences, type OccurrenceRow } from '../rows.ts'
 
@@ -96,11 +95,15 @@ const columns: Record<TaskExportColumn, Omit<Column<Row>, 'label'>> = {
 
 const isCommonColumn = (key: string): key is TaskExportColumn => Object.hasOwn(columns, key)
 
-/** Returns the cell for a field of a tool. */
-const toolFieldCell =
-  (name: string) =>
-  ({ occurrence, actionFieldValue }: Row): Cell =>
-    String(optionsOf(occurrence).additionalFields?.[name] ?? actionFieldValue(name) ?? '')
+/** Returns the cell for a field of a tool. Users fill in these fields in the form, or when they take an action. */
+function toolFieldCell(name: string, tool: TmToolRecord | undefined): Column<Row>['cell'] {
+  const fields = [tool?.additionalFields ?? [], ...Object.values(tool?.actionFields ?? {})].flat()
+  const field = fields.find(toolField => toolField.name === name)
+  return ({ occurrence, actionFieldValue }) => {
+    const value = optionsOf(occurrence).additionalFields?.[name] ?? actionFieldValue(name) ?? ''
+    return String(textOfOption(value, field))
+  }
+}
 
 /** Maximum number of rows. Spreadsheet programs become slow with more. */
 const maxRows = 50_000
@@ -152,7 +155,7 @@ function selectedColumns(
   return offered
     .filter(({ key }) => selection[key])
     .map(({ key, label }) => {
-      const column = isCommonColumn(key) ? columns[key] : { cell: toolFieldCell(key) }
+      const column = isCommonColumn(key) ? columns[key] : { cell: toolFieldCell(key, translatedTool) }
       return { label, ...column }
     })
 }

@@ -45,8 +45,8 @@ function parseItem(text: string): unknown {
 }
 
 /** Returns the label of a selected option. Other values, and options that were removed, stay as they are. */
-const textOfOption = (value: unknown, { meta }: GenericField) =>
-  meta?.options?.find(option => option.value === value)?.label ?? value
+export const textOfOption = (value: unknown, field: GenericField | undefined) =>
+  field?.meta?.options?.find(option => option.value === value)?.label ?? value
 
 /** Returns the fields that have a value, as the detail page shows them. */
 function filledFields(
