@@ -19,6 +19,7 @@ it.each<[string, Quest, string[]]>([
   ['a checkpoint with a place', quest({ quest: '', questType: 'checkpoint', meta: { location: pool } }), []],
   ['a measurement', quest({ quest: '', questType: 'measurement', response: 'number' }), []],
   ['an option twice', quest({ response: 'select', meta: { selectOptions: ['a', 'b', 'a'] } }), ['DOUBLE_SELECT_ENTRY']],
+  ['an empty option', quest({ response: 'select', meta: { selectOptions: ['a', ' ', 'b'] } }), ['EMPTY_SELECT_ENTRY']],
   ['a limit that is no number', quest({ response: 'number', meta: { numberMax: 'many' } }), ['MIN_MAX_ERR']],
   [
     'a minimum above the maximum',

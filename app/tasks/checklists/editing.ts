@@ -78,7 +78,8 @@ export function insertQuestAfterCheckpoint(checklist: Checklist, checkpoint: Que
   return addQuest(checklist, { questType }, checkpoint, sectionLength)
 }
 
-export type ChecklistError = 'NO_TITLE' | 'NO_MODE' | 'NO_QUESTS' | 'DOUBLE_SELECT_ENTRY' | 'MIN_MAX_ERR'
+export type ChecklistError =
+  'NO_TITLE' | 'NO_MODE' | 'NO_QUESTS' | 'EMPTY_SELECT_ENTRY' | 'DOUBLE_SELECT_ENTRY' | 'MIN_MAX_ERR'
 
 /** Returns an error message if the minimum or maximum of a number is invalid. */
 function limitError({ numberMin, numberMax }: QuestMeta): string | false {
@@ -93,6 +94,7 @@ function limitError({ numberMin, numberMax }: QuestMeta): string | false {
   )
 }
 
+const hasEmptyOption = (options: string[] = []) => options.some(option => !option.trim())
 const hasDuplicates = (options: string[] = []) => new Set(options).size < options.length
 
 /** Returns the errors that prevent saving the checklist, and an error message for each invalid item. */
@@ -104,7 +106,10 @@ export function validateChecklist({ title, mode, quests }: Checklist, needsTitle
   if (!quests.some(isFilled)) errors.add('NO_QUESTS')
   for (const quest of quests) {
     const meta = metaOf(quest)
-    if (quest.response === 'select' && hasDuplicates(meta.selectOptions)) {
+    if (quest.response === 'select' && hasEmptyOption(meta.selectOptions)) {
+      errors.add('EMPTY_SELECT_ENTRY')
+      wrong.set(quest, lang.t('Please enter an option text!', 'checklist'))
+    } else if (quest.response === 'select' && hasDuplicates(meta.selectOptions)) {
       errors.add('DOUBLE_SELECT_ENTRY')
       wrong.set(quest, lang.t('You already entered this option!', 'checklist'))
     }
