@@ -325,3 +325,15 @@ test('the visible rows keep their position when a new entry appears above them, 
   await expect(page.locator('.entry-row').first()).toContainText('The lift is out of order')
   expect(await rowPosition()).toBeCloseTo(before, -1)
 })
+
+test('a stored session whose data could not be loaded opens its page at the second try, without a password', async ({
+  page,
+  signIn,
+}) => {
+  await page.route('**/user.json*', route => route.fulfill({ status: 500, body: '{}' }))
+  await signIn('reception', '/repair')
+  await expect(page.getByText('Loading data failed')).toBeVisible()
+  await page.unroute('**/user.json*')
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect(page.getByRole('heading', { name: 'Repairs' })).toBeVisible()
+})
