@@ -7,7 +7,7 @@ import { localStorageCache, readJson } from '../store/localStorageCache.ts'
 import { whenIdle } from '../whenIdle.ts'
 import { responseFile } from './responseFile.ts'
 import type { CachedResponse } from './cachedResponse.ts'
-import { setOnline } from './network.ts'
+import { setOnline, setServerError } from './network.ts'
 import { requestTimeout } from './requestTimeout.ts'
 import { RequestError, isNoResponse, type AjaxConfig, type HttpResponse, type SentRequest } from './request.ts'
 import { sendForm } from './sendForm.ts'
@@ -90,6 +90,7 @@ async function fetchResponse(request: SentRequest): Promise<HttpResponse> {
     const file = await responseFile(response)
     const text = file ? '' : await response.text()
     setOnline(!isNoResponse(response.status))
+    setServerError(response.status >= 500)
     const parsedResponse = toHttpResponse(request, response, text, file)
     if (!response.ok) throw new RequestError(parsedResponse)
     cacheTime = response.headers.get('x-stavora-cache-time') ?? cacheTime

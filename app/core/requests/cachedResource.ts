@@ -4,7 +4,7 @@ import { events } from '../events.ts'
 import { loginProcess } from './loginProcess.ts'
 import { ajax } from './ajax.ts'
 import { applyCachedThenFresh } from './cachedResponse.ts'
-import { whenOnlineAgain } from './network.ts'
+import { isServerWorking, whenOnlineAgain } from './network.ts'
 
 export interface CachedResource<T> {
   /** The data loaded so far. Reactive: reading it starts the first load. */
@@ -83,6 +83,6 @@ export function cachedResource<A extends Answer, T>(path: string, staleName: str
     await resource.ready()
     if (failed.value) await resource.refresh()
   }
-  whenOnlineAgain(() => failed.value && catchUp().catch(() => undefined))
+  whenOnlineAgain(() => failed.value && catchUp().catch(() => undefined), isServerWorking)
   return resource
 }

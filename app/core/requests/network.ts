@@ -1,9 +1,13 @@
-import { readonly, ref, watch } from 'vue'
+import { computed, readonly, ref, watch, type Ref } from 'vue'
 
 const online = ref(navigator.onLine)
 
 /** Whether the server can be reached, according to the device and the last request. */
 export const isOnline = readonly(online)
+
+const hasServerError = ref(false)
+/** Whether the server can be reached, and its last response wasn't an internal error, such as status 500. */
+export const isServerWorking = computed(() => online.value && !hasServerError.value)
 
 const minRetryDelayMs = 5_000
 const maxRetryDelayMs = 30_000
@@ -17,8 +21,11 @@ const longOfflineMs = 8_000
  * Calls `step` whenever the server can be reached again, until the surrounding component is unmounted. If one request
  * always fails while others succeed, this looks like reconnecting again and again. So the delay between calls grows as
  * long as `step` returns true, which means that there was something to do.
+ *
+ * With `isServerWorking` as `condition`, `step` is also called after an internal error of the server. Use that only for
+ * data that users can't load again themselves: if one request of a page always fails, the page would reload forever.
  */
-export function whenOnlineAgain(step: () => unknown) {
+export function whenOnlineAgain(step: () => unknown, condition: Readonly<Ref<boolean>> = isOnline) {
   let retryDelayMs = 0
   let offlineSince = 0
   /**
@@ -32,7 +39,7 @@ export function whenOnlineAgain(step: () => unknown) {
     const doubledDelayMs = Math.max(retryDelayMs * 2, minRetryDelayMs)
     retryDelayMs = hadWork ? Math.min(doubledDelayMs, maxRetryDelayMs) : minRetryDelayMs
   }
-  return watch(isOnline, (online, _before, onCleanup) => {
+  return watch(condition, (online, _before, onCleanup) => {
     const now = performance.now()
     if (!online) {
       offlineSince = now
@@ -56,5 +63,12 @@ export function setOnline(value: boolean) {
   online.value = value
 }
 
-window.addEventListener('online', () => setOnline(true))
+export function setServerError(value: boolean) {
+  hasServerError.value = value
+}
+
+window.addEventListener('online', () => {
+  setOnline(true)
+  setServerError(false)
+})
 window.addEventListener('offline', () => setOnline(false))
