@@ -42,7 +42,7 @@ test('after changing to another hotel, the overview shows rooms of all types', a
   }
   await showSuites()
   await page.goto('/#!/home')
-  await expect(room).toHaveCount(0)
+  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
   await page.goto('/#!/housekeeping/overview?overviewType=sections')
   await showSuites()
   await filters.getByRole('radio', { name: 'Hotel am Park' }).click()
