@@ -14,6 +14,7 @@ import type {
 import type { Id } from '@api/common.ts'
 import { parseStoredNumber } from '@api/numbers.ts'
 import { isCheckpoint, isFilled, metaOf } from '@api/tasks/quests.ts'
+import { firstOptionError, optionErrorText, type OptionError } from '../types/optionErrors.ts'
 
 /** Selectable increments of a number. The default is "1". */
 export const possibleNumberSteps = ['0.001', '0.01', '0.1', '0.2', '0.5', '1', '10', '100']
@@ -78,8 +79,7 @@ export function insertQuestAfterCheckpoint(checklist: Checklist, checkpoint: Que
   return addQuest(checklist, { questType }, checkpoint, sectionLength)
 }
 
-export type ChecklistError =
-  'NO_TITLE' | 'NO_MODE' | 'NO_QUESTS' | 'EMPTY_SELECT_ENTRY' | 'DOUBLE_SELECT_ENTRY' | 'MIN_MAX_ERR'
+export type ChecklistError = 'NO_TITLE' | 'NO_MODE' | 'NO_QUESTS' | OptionError | 'MIN_MAX_ERR'
 
 /** Returns an error message if the minimum or maximum of a number is invalid. */
 function limitError({ numberMin, numberMax }: QuestMeta): string | false {
@@ -94,9 +94,6 @@ function limitError({ numberMin, numberMax }: QuestMeta): string | false {
   )
 }
 
-const hasEmptyOption = (options: string[] = []) => options.some(option => !option.trim())
-const hasDuplicates = (options: string[] = []) => new Set(options).size < options.length
-
 /** Returns the errors that prevent saving the checklist, and an error message for each invalid item. */
 export function validateChecklist({ title, mode, quests }: Checklist, needsTitle = false) {
   const wrong = new Map<Quest, string>()
@@ -106,12 +103,10 @@ export function validateChecklist({ title, mode, quests }: Checklist, needsTitle
   if (!quests.some(isFilled)) errors.add('NO_QUESTS')
   for (const quest of quests) {
     const meta = metaOf(quest)
-    if (quest.response === 'select' && hasEmptyOption(meta.selectOptions)) {
-      errors.add('EMPTY_SELECT_ENTRY')
-      wrong.set(quest, lang.t('Please enter an option text!', 'checklist'))
-    } else if (quest.response === 'select' && hasDuplicates(meta.selectOptions)) {
-      errors.add('DOUBLE_SELECT_ENTRY')
-      wrong.set(quest, lang.t('You already entered this option!', 'checklist'))
+    const optionError = quest.response === 'select' && firstOptionError(meta.selectOptions ?? [])
+    if (optionError) {
+      errors.add(optionError)
+      wrong.set(quest, optionErrorText(optionError))
     }
     const boundsError = quest.response === 'number' && limitError(meta)
     if (boundsError) {
