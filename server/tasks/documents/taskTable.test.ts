@@ -83,22 +83,33 @@ test('users whose home hotel does not have a tool can print its list', async () 
 
 test('the table of a tool contains its fields, and those filled in for a status action', async () => {
   const { app, act, call, create } = await openTaskHotel()
-  const exportFields = { storage: 'Kept at', owner: 'Given to' }
+  const exportFields = { storage: 'Kept at', found: 'Found on', look: 'Look', owner: 'Given to' }
   const options = [{ value: 's', label: 'Safe' }]
-  const additionalFields = [{ name: 'storage', type: 'select', label: 'Kept at', meta: { options } }]
+  const additionalFields = [
+    { name: 'storage', type: 'select', label: 'Kept at', meta: { options } },
+    { name: 'found', type: 'time', label: 'Found on' },
+    { name: 'look', type: 'text', label: 'Look' },
+  ]
   const fields = { exportFields, additionalFields }
   const tool = { key: 'found', productName: 'found', accessedType: 'found', v2_tasks_type: 'FOUND', ...fields }
   app.db.run(
     "UPDATE quorls SET tmTools = ?, products = json_insert(products, '$[#]', 'found') WHERE ID = 1",
     JSON.stringify([{ ...tool, name: 'Found' }]),
   )
-  const basicData = { additionalFields: [{ name: 'storage', value: 's' }] }
+  const values = { storage: 's', found: Date.UTC(2026, 0, 5, 12) / 1000, look: '<p>Gold</p>' }
+  const basicData = { additionalFields: Object.entries(values).map(([name, value]) => ({ name, value })) }
   const ring = await create('Ring', { editOptions: { type: 'FOUND' }, basicData })
   await act(ben, ring, 'do', { additionalFields: [{ name: 'owner', value: 'Mrs Holm' }] })
-  const request = { type: 'FOUND', quorlID: 1, cols: { storage: true, owner: true }, format: 'csv' }
+  const request = {
+    type: 'FOUND',
+    quorlID: 1,
+    cols: { storage: true, found: true, look: true, owner: true },
+    format: 'csv',
+  }
   const exportedRows = async () => (await call(ann, 'tmExport/tmToolExport', request)).csv.split('\r\n')
-  expect(await exportedRows()).toEqual(['"Kept at","Given to"', '"Safe","Mrs Holm"'])
+  const header = '"Kept at","Found on","Look","Given to"'
+  expect(await exportedRows()).toEqual([header, '"Safe","2026-01-05 12:00","Gold","Mrs Holm"'])
   // Reopen the entry, as if the ring had been given to the wrong guest.
   await act(ben, ring, 'reopen')
-  expect(await exportedRows()).toEqual(['"Kept at","Given to"', '"Safe",""'])
+  expect(await exportedRows()).toEqual([header, '"Safe","2026-01-05 12:00","Gold",""'])
 })

@@ -99,8 +99,10 @@ const isCommonColumn = (key: string): key is TaskExportColumn => Object.hasOwn(c
 function toolFieldCell(name: string, tool: TmToolRecord | undefined): Column<Row>['cell'] {
   const fields = [tool?.additionalFields ?? [], ...Object.values(tool?.actionFields ?? {})].flat()
   const field = fields.find(toolField => toolField.name === name)
-  return ({ occurrence, actionFieldValue }) => {
+  return ({ occurrence, actionFieldValue, formatter }) => {
     const value = optionsOf(occurrence).additionalFields?.[name] ?? actionFieldValue(name) ?? ''
+    if (field?.type === 'time') return formatter.toLocalDate(Number(value))
+    if (field?.type === 'text') return plainText(String(value))
     return String(textOfOption(value, field))
   }
 }
