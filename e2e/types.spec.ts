@@ -135,6 +135,7 @@ test('repairs of a type have custom fields', async ({ page, signIn }) => {
   await page.keyboard.press('Enter')
   await dialog.getByRole('button', { name: 'Save' }).click()
   await expect(dialog.getByText('Please enter at least two choices.')).toBeVisible()
+  await expect(dialog.getByRole('textbox', { name: 'Add option' })).toBeFocused()
   await dialog.getByRole('textbox', { name: 'Add option' }).fill('Halogen')
   await page.keyboard.press('Enter')
   await dialog.getByRole('button', { name: 'Save' }).click()

@@ -129,9 +129,11 @@ const compareInDocument = (a: HTMLElement, b: HTMLElement) =>
   a.compareDocumentPosition(b) & Node.DOCUMENT_POSITION_PRECEDING ? 1 : -1
 
 function focusInput(element: HTMLElement | null) {
-  const input = element?.querySelector<HTMLElement>(
-    '[aria-invalid=true], input, select, textarea, button, [contenteditable], [tabindex="0"]',
+  const invalidInput = element?.querySelector<HTMLElement>('[aria-invalid=true]')
+  const firstInput = element?.querySelector<HTMLElement>(
+    'input, select, textarea, button, [contenteditable], [tabindex="0"]',
   )
   element?.scrollIntoView({ block: 'center' })
-  ;(input ?? element)?.focus({ preventScroll: true })
+  const target = invalidInput ?? firstInput ?? element
+  target?.focus({ preventScroll: true })
 }
